@@ -1,0 +1,9 @@
+#pragma once
+
+#include <string>
+
+namespace KavroBased {
+
+std::string IntToStr(int value);
+
+}  // namespace KavroBased

@@ -1,0 +1,21 @@
+# A floor's headers are included by the floor's name, "KavroBased/Files.h". Each name is a link in a
+# folder of its own, and only targets that link the floor get that folder: nothing else can see it.
+function(publish_headers target name folder)
+  set(root ${PROJECT_BINARY_DIR}/headers/${name})
+  file(MAKE_DIRECTORY ${root})
+  file(CREATE_LINK ${folder} ${root}/${name} SYMBOLIC)
+  target_include_directories(${target} INTERFACE ${root})
+  get_target_property(type ${target} TYPE)
+  if(NOT type STREQUAL "INTERFACE_LIBRARY")
+    target_include_directories(${target} PRIVATE ${root})
+  endif()
+endfunction()
+
+# All sources below the named folders of this directory; a new file needs no edit here.
+macro(sources_below variable)
+  set(patterns)
+  foreach(folder ${ARGN})
+    list(APPEND patterns ${folder}/*.cpp ${folder}/*.h)
+  endforeach()
+  file(GLOB_RECURSE ${variable} CONFIGURE_DEPENDS ${patterns})
+endmacro()
