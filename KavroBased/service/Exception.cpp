@@ -34,7 +34,8 @@ class CLastException final : public CBaseException {
     CBaseException::SetException(code, msg, line, file);
     int oldLine = 0;
     const std::string oldFile = before.GetExceptionSource(&oldLine);
-    const bool same = code != 0 && before.GetCode() == code && oldLine == line && oldFile == GetExceptionSource() &&
+    const bool same = code != 0 && before.GetCode() == code && oldLine == line &&
+                      oldFile == GetExceptionSource() &&
                       std::string(before.GetExceptionMsg()) == GetExceptionMsg();
     if (!same && code != e_EndOfTimeline) LogException(*this);
   }

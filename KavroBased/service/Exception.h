@@ -43,7 +43,9 @@ enum KavroErrorCode {
 class KAVRO_API CBaseException : public IKavroException {
  public:
   CBaseException() = default;
-  CBaseException(int code, const char* msg, int line, const char* file) { SetException(code, msg, line, file); }
+  CBaseException(int code, const char* msg, int line, const char* file) {
+    SetException(code, msg, line, file);
+  }
   explicit CBaseException(const IKavroException* pending) { Copy(pending); }
   virtual ~CBaseException() = default;
 

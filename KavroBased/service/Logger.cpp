@@ -14,9 +14,12 @@ namespace {
 std::string OneLine(const char* text) {
   std::string line;
   for (const char* c = text ? text : ""; *c; ++c) {
-    if (*c == '\n') line += "\\n";
-    else if (*c == '\r') line += "\\r";
-    else line += *c;
+    if (*c == '\n')
+      line += "\\n";
+    else if (*c == '\r')
+      line += "\\r";
+    else
+      line += *c;
   }
   return line;
 }
@@ -26,7 +29,8 @@ class CLogger final : public IKavroLogger {
   bool Open(const char* path, int) override {
     const int opened = ::open(path ? path : "", O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0600);
     if (opened < 0) {
-      const std::string msg = std::string("Can't open the log ") + (path ? path : "") + ": " + std::strerror(errno);
+      const std::string msg =
+          std::string("Can't open the log ") + (path ? path : "") + ": " + std::strerror(errno);
       GetKavroException()->SetException(e_FileOperation, msg.c_str(), __LINE__, __FILE__);
       return false;
     }
@@ -46,11 +50,13 @@ class CLogger final : public IKavroLogger {
     const std::time_t now = std::time(nullptr);
     std::tm parts{};
     std::strftime(time, sizeof time, "%F %T", localtime_r(&now, &parts));
-    const std::string line = std::string(time) + " [" + std::to_string(::getpid()) + "] " + std::to_string(level) + " " +
-                             OneLine(key) + ": " + OneLine(value) + "\n";
+    const std::string line = std::string(time) + " [" + std::to_string(::getpid()) + "] " +
+                             std::to_string(level) + " " + OneLine(key) + ": " + OneLine(value) + "\n";
     std::lock_guard lock(mutex_);
-    if (fd_ >= 0) Write(line);
-    else if (early_.size() < 1000) early_.push_back(line);
+    if (fd_ >= 0)
+      Write(line);
+    else if (early_.size() < 1000)
+      early_.push_back(line);
   }
 
  private:

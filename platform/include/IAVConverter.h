@@ -1,0 +1,66 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+struct IProfile;
+
+namespace AVBased {
+
+struct IAVManager;
+
+enum TaskState : int32_t {
+  tsRunning = 1,
+  tsPaused = 2,     // in the file: asked for by the program
+  tsCancelled = 3,  // in the file: asked for by the program; from the converter: the task was aborted
+  tsFailed = 4,
+  tsFinished = 5,
+};
+
+// Shared between program and worker in a mapped file, so its bytes are fixed.
+#pragma pack(push, 4)
+struct ConvertTaskInfo {
+  uint32_t free0 = 0;
+  uint32_t local[4] = {};
+  int32_t state = tsRunning;
+  int32_t passes = 1;
+  double elapsed = 0, duration = 0, remaining = 0;
+  double percent = 0;
+  uint64_t bytes = 0, estimated = 0;
+  uint32_t free76 = 0;
+  int32_t startMs = 0, lengthMs = -1;
+  uint32_t outStream = 0;
+  uint8_t stage = 0, subStage = 0;
+  uint16_t error = 0;
+  uint32_t errorText = 0, source = 0, dest = 0;  // offsets from the start of the data area
+};
+#pragma pack(pop)
+static_assert(sizeof(ConvertTaskInfo) == 108);
+static_assert(offsetof(ConvertTaskInfo, state) == 20);
+static_assert(offsetof(ConvertTaskInfo, percent) == 52);
+static_assert(offsetof(ConvertTaskInfo, stage) == 92);
+
+// Runs each task in a convertworker of its own. Called on one thread; never blocks it, except while
+// Stop and Release wait for a disc that is being written.
+struct IAVConverter {
+  // The task's index, from 0 after RemoveAllTasks; -1: refused. The last two arguments are always 0.
+  virtual int AddTask(const char* source, const char* dest, IProfile* profile, int, int) = 0;
+  virtual bool Start() = 0;
+  // A snapshot that stays readable until RemoveAllTasks; null for an unknown index.
+  // Its state is tsRunning until the worker has ended.
+  virtual const ConvertTaskInfo* GetTaskInfo(int task) = 0;
+  virtual int IsRunning() = 0;
+  virtual bool Abort(int task) = 0;  // false: a disc is being erased or written, or the task has ended
+  virtual void Stop(int) = 0;
+  virtual void RemoveAllTasks() = 0;
+  virtual void SetMaxTasks(int) = 0;
+  virtual void SetCoreCount(int) = 0;
+  virtual void Release() = 0;
+
+ protected:
+  ~IAVConverter() = default;
+};
+
+}  // namespace AVBased
+
+AVBased::IAVConverter* CreateAVConverter(AVBased::IAVManager* manager);

@@ -1,0 +1,81 @@
+#pragma once
+
+#include <cstdint>
+
+#include "platform/IAVSource2.h"
+
+struct IProfile;
+
+namespace AVBased {
+
+struct ConvertTaskInfo;
+
+// Any frame is accepted: it is scaled, resampled, repeated or dropped to what the profile asks for, by its
+// time stamps alone. The first write error is kept: every later call returns false with its reason.
+struct IEncodingMuxer {
+  virtual void SetThreadCount(unsigned) = 0;
+  virtual bool SetEncodingPass(int passes) = 0;
+  virtual bool BeginWriting() = 0;
+  virtual bool WriteVideo(int stream, IRawVideoFrame* frame) = 0;  // the frame stays the caller's
+  virtual bool WriteAudio(int stream, IRawAudioFrame* frame) = 0;
+  virtual void GetWritten(int stream, uint64_t* bytes, unsigned* ms) = 0;  // from any thread
+  virtual bool EndWriting() = 0;  // only true here and from Close means that the file is complete
+
+ protected:
+  ~IEncodingMuxer() = default;
+};
+
+struct INoEncodingMuxer {  // not offered yet
+  virtual void SetCodecData(int stream, const void* data, unsigned bytes) = 0;
+  virtual void SetAudioInfo(int stream, const AudioFrameInfo* info) = 0;
+  virtual bool BeginWriting() = 0;
+  virtual bool Write(int stream, ICompressedFrame* frame) = 0;
+  virtual bool EndWriting() = 0;
+
+ protected:
+  ~INoEncodingMuxer() = default;
+};
+
+struct IMultiMuxer2 {  // not offered yet; called from two threads
+  virtual bool SetEncodingPass(int passes) = 0;
+  virtual void SetThreadCount(unsigned) = 0;
+  virtual void SetCodecData(int stream, const void* data, unsigned bytes) = 0;
+  virtual void SetAudioInfo(int stream, const AudioFrameInfo* info) = 0;
+  virtual void GetWritten(int stream, uint64_t* bytes, unsigned* ms) = 0;
+  virtual bool BeginWriting() = 0;
+  virtual bool Write(int stream, bool compressed, StreamType type, void* frame) = 0;
+  virtual bool EndWriting() = 0;
+
+ protected:
+  ~IMultiMuxer2() = default;
+};
+
+struct IAccurateTrim {  // not offered yet; re-encodes an exact range and reports into the task's record
+  virtual bool Trim(ConvertTaskInfo* task) = 0;
+  virtual bool Open() = 0;
+  virtual bool Write(ConvertTaskInfo* task) = 0;
+  virtual int Release() = 0;
+
+ protected:
+  ~IAccurateTrim() = default;
+};
+
+// Order: profile, open, writer, then per pass begin, write, end; close.
+struct IExporter {
+  virtual bool SetProfile(IProfile* profile) = 0;  // copied
+  virtual bool Open(const char* path) = 0;         // a source as its own destination is refused
+  virtual bool OpenStream(KavroBased::IKavroStream* stream) = 0;
+  virtual const MovieInfo* GetMovieInfo() = 0;  // its stream ids are the indexes for writing
+  virtual void SetKeyFrames(const double* ms,
+                            unsigned count) = 0;   // an I picture at or right after each time
+  virtual IEncodingMuxer* GetEncodingMuxer() = 0;  // the exporter's own
+  virtual INoEncodingMuxer* GetPacketMuxer() = 0;
+  virtual IMultiMuxer2* GetMultiMuxer() = 0;
+  virtual bool Close() = 0;
+  virtual void Release() = 0;
+
+ protected:
+  ~IExporter() = default;
+};
+
+}  // namespace AVBased

@@ -1,0 +1,97 @@
+#pragma once
+
+#include "KavroBased/service/Exception.h"
+
+// An output profile: one XML document, the objects below are views on it and belong to it.
+// A text returned stays valid until it is set again. Nothing is created by asking.
+struct IOption {
+  virtual const char* GetValue() = 0;
+
+ protected:
+  ~IOption() = default;
+};
+
+struct IVideoParam {
+  virtual const char* GetCodec() = 0;
+  virtual void SetCodec(const char*) = 0;
+  virtual int GetWidth() = 0;
+  virtual void SetWidth(int) = 0;
+  virtual int GetHeight() = 0;
+  virtual void SetHeight(int) = 0;
+  virtual double GetFrameRate() = 0;
+  virtual void SetFrameRate(double) = 0;
+  virtual int GetBitRate() = 0;  // kbit/s
+  virtual void SetBitRate(int) = 0;
+  virtual const char* GetAspect() = 0;  // of the display, "16:9"
+  virtual void SetAspect(const char*) = 0;
+
+ protected:
+  ~IVideoParam() = default;
+};
+
+struct IAudioParam {
+  virtual const char* GetCodec() = 0;
+  virtual void SetCodec(const char*) = 0;
+  virtual int GetBitRate() = 0;  // bit/s
+  virtual void SetBitRate(int) = 0;
+  virtual int GetSampleRate() = 0;
+  virtual void SetSampleRate(int) = 0;
+  virtual int GetChannels() = 0;
+  virtual void SetChannels(int) = 0;
+
+ protected:
+  ~IAudioParam() = default;
+};
+
+struct IFormatParam {
+  virtual const char* GetExporter() = 0;
+  virtual void SetExporter(const char*) = 0;
+  virtual const char* GetContainer() = 0;
+  virtual void SetContainer(const char*) = 0;
+  virtual int GetKind() = 0;  // 1 audio only, 2 video only, else both
+  virtual void SetKind(int) = 0;
+
+ protected:
+  ~IFormatParam() = default;
+};
+
+struct ITixmlNode {  // an element; all nodes belong to the profile
+  virtual const char* GetName() = 0;
+  virtual ITixmlNode* FirstChild(const char* name = nullptr) = 0;
+  virtual ITixmlNode* NextSibling(const char* name = nullptr) = 0;
+  virtual ITixmlNode* AddChild(const char* name) = 0;
+  virtual void RemoveChild(ITixmlNode* child) = 0;
+  virtual const char* GetAttribute(const char* name) = 0;  // null when absent
+  virtual int GetIntAttribute(const char* name) = 0;       // 0 when absent
+  virtual double GetDoubleAttribute(const char* name) = 0;
+  virtual void SetAttribute(const char* name, const char* value) = 0;
+
+ protected:
+  ~ITixmlNode() = default;
+};
+
+struct ICustomParam {
+  virtual int GetInteger(const char* name) = 0;  // 0 when absent
+  virtual double GetDouble(const char* name) = 0;
+  virtual void* GetInterface(const char* name) = 0;  // "ITixmlNode"
+
+ protected:
+  ~ICustomParam() = default;
+};
+
+struct IProfile {
+  virtual void Release() = 0;
+  virtual bool Load(const char* path) = 0;   // false: unreadable, or no profile
+  virtual bool Save(const char* path) = 0;   // written beside and renamed
+  virtual IProfile* Clone() = 0;             // the caller's
+  virtual IAudioParam* GetAudioParam() = 0;  // null when the profile has none; likewise below
+  virtual IVideoParam* GetVideoParam() = 0;
+  virtual IOption* GetOption(const char* name) = 0;
+  virtual IFormatParam* GetFormatParam() = 0;
+  virtual ICustomParam* GetCustomParam() = 0;
+
+ protected:
+  ~IProfile() = default;
+};
+
+KAVRO_API IProfile* CreateProfile();  // empty; Load fills it
