@@ -1,0 +1,23 @@
+#pragma once
+
+#include <QMap>
+#include <QString>
+#include <QVariant>
+
+// The product constants, from the AppConfig file beside the program.
+class CAppFixedInfo {
+ public:
+  static CAppFixedInfo* GetInstance();
+
+  // Called once, before anything asks for a setting: the constants name the application, and so the folder
+  // in which its settings lie. False leaves everything as it was; the reason is the last exception.
+  bool ReadInfos();
+
+  QVariant GetInfoValue(const QString& key) const;  // invalid when there is no such constant
+
+ private:
+  CAppFixedInfo() = default;
+  void AfterReadKeyInfos();
+
+  QMap<QString, QVariant> m_mapInfos;
+};
