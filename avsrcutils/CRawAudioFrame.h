@@ -45,6 +45,8 @@ class CRawAudioFrame : public IRawAudioFrame {
   void SetOwnsBuffers(bool owns) { ownsBuffers_ = owns; }  // then they must come from malloc
 
  private:
+  void ReleaseBuffers();
+
   KavroSampleFormat format_;
   bool littleEndian_, freeOnFree_;
   std::vector<FrameBuffer> buffers_;

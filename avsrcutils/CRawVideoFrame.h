@@ -1,12 +1,16 @@
 #pragma once
 
+#include <cstdlib>
+#include <memory>
 #include <vector>
 
 #include "platform/Frames.h"
+#include "platform/Owned.h"
 
 namespace AVBased {
 
-// The planes of a pixel format at a size. Each list has one entry a plane and a closing 0.
+// Appends the planes of a pixel format at a size: one entry a plane to each list and, up to three planes,
+// a closing 0. count: planes, of a packed format its components. Halves and quarters are rounded down.
 // Throws e_BadParameter "Bad pixel format" for a format that nobody here knows.
 void GetImageParameters(unsigned format, unsigned width, unsigned height, bool& packed, unsigned& count,
                         std::vector<unsigned>& rows, std::vector<unsigned>& rowBytes,
@@ -66,10 +70,17 @@ class CRawVideoFrame : public IRawVideoFrame, public IMVCRawVideoFrame {
   void SetTopDown(bool topDown) { topDown_ = topDown; }
   IRawVideoFrame* CopySubsetFrame(IRawVideoFrame* frame);  // keeps and returns a clone
 
-  // A frame with memory of its own for all planes, black where the format has a black.
+  // A frame with memory of its own for all planes, from new and ended with Free; opaque black where the
+  // format has a black. Behind each row and plane lies room for scalers, which read and write whole vectors
+  // and round the chroma of odd sizes up.
   static CRawVideoFrame* Allocate(unsigned format, unsigned width, unsigned height);
 
  private:
+  struct FreeBlock {
+    void operator()(uint8_t* block) const { std::free(block); }
+  };
+  using Block = std::unique_ptr<uint8_t, FreeBlock>;
+  static Block AllocateBlock(size_t bytes);  // throws e_NoMemory
   void Layout();
 
   unsigned format_, width_, height_;
@@ -80,10 +91,10 @@ class CRawVideoFrame : public IRawVideoFrame, public IMVCRawVideoFrame {
   double dar_ = 0;
   unsigned cropRight_ = 0, cropBottom_ = 0;
   unsigned duration_ = 1, duplicated_ = 1, interval_ = 0;
-  uint8_t* block_ = nullptr;  // aligned, owned
+  Block block_;  // all planes of a frame that owns them
   std::vector<uint8_t> border_;
   int viewID_ = 0;
-  IRawVideoFrame* subset_ = nullptr;  // owned
+  Owned<IRawVideoFrame> subset_;
 };
 
 }  // namespace AVBased

@@ -30,6 +30,9 @@ class CSourceURL {
   void SetAudioStreamID(int id);
 
  private:
+  int GetNumber(const char* key) const;
+  void SetNumber(const char* key, int id);
+
   std::string protocol_, path_;
   std::vector<std::pair<std::string, std::string>> params_;
 };
