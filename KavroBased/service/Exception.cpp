@@ -1,6 +1,6 @@
 #include "KavroBased/service/Exception.h"
 
-#include <memory>
+#include <utility>
 
 #include "KavroBased/service/Logger.h"
 
@@ -42,16 +42,24 @@ class CLastException final : public CBaseException {
   void Clear() override { CBaseException::SetException(0, "", 0, ""); }
 };
 
-thread_local std::unique_ptr<CLastException> lastException;
+// A plain pointer can still be read when the thread's other objects are gone: their destructors may fail too.
+thread_local CLastException* lastException = nullptr;
+
+struct SRelease {
+  ~SRelease() { ReleaseKavroException(); }
+};
 
 }  // namespace
 
 IKavroException* GetKavroException() noexcept {
-  if (!lastException) lastException = std::make_unique<CLastException>();
-  return lastException.get();
+  if (!lastException) {
+    thread_local SRelease atThreadEnd;
+    lastException = new CLastException;
+  }
+  return lastException;
 }
 
-void ReleaseKavroException() noexcept { lastException.reset(); }
+void ReleaseKavroException() noexcept { delete std::exchange(lastException, nullptr); }
 
 void Throw(int code, const std::string& msg, std::source_location where) {
   throw CBaseException(code, msg.c_str(), static_cast<int>(where.line()), where.file_name());
