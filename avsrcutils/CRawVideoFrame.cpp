@@ -66,8 +66,9 @@ CRawVideoFrame::Block CRawVideoFrame::AllocateBlock(size_t bytes) {
   return block;
 }
 
-CRawVideoFrame* CRawVideoFrame::Allocate(unsigned format, unsigned width, unsigned height) {
-  Owned<CRawVideoFrame> frame(new CRawVideoFrame(true, format, width, height, true));
+CRawVideoFrame* CRawVideoFrame::Allocate(unsigned format, unsigned width, unsigned height,
+                                         bool releaseOnFree) {
+  auto frame = std::make_unique<CRawVideoFrame>(releaseOnFree, format, width, height, true);
   const auto planeSize = [](const FrameBuffer& plane) { return size_t{plane.stride} * (plane.rows + 1); };
   size_t total = 0;
   for (FrameBuffer& plane : frame->buffers_) {
