@@ -4,11 +4,20 @@
 #include <QString>
 #include <QVariant>
 
+#include "platform/ICredentialStore.h"
+#include "platform/Owned.h"
+
+class QSettings;
+
 // The user's settings, by key (AppConfigKeys.h). They live in memory and reach the disk once, when the
 // process ends normally. GUI thread only.
 class CAppVariableInfo {
  public:
   static CAppVariableInfo* GetInstance();  // first called by CAppFixedInfo::ReadInfos
+  explicit CAppVariableInfo(const QString& appFolder);
+  ~CAppVariableInfo();
+  CAppVariableInfo(const CAppVariableInfo&) = delete;
+  CAppVariableInfo& operator=(const CAppVariableInfo&) = delete;
 
   void InitInfos();  // takes the values of the settings file over those in memory
 
@@ -33,11 +42,18 @@ class CAppVariableInfo {
   void ResetVideoLibPaths(bool clear);
 
  private:
-  CAppVariableInfo();
-  ~CAppVariableInfo();
   bool ReadInfos();
   void Sync();
+  void LoadAccessKey();
+  void SaveAccessKey(QSettings& file);
+  QVariant ComputeDefault(const QString& key);
+  QString DefaultText(const char* key) const { return m_mapDefaultInfos.value(key).toString(); }
 
+  const QString m_appFolder;
+  QString m_userFile;
   QMap<QString, QVariant> m_mapDefaultInfos;
   QMap<QString, QVariant> m_mapVarInfos;
+
+  Owned<ICredentialStore> m_credentials;
+  QString m_keptAccessKey;  // what the credential store is known to hold
 };

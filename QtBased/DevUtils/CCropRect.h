@@ -25,19 +25,22 @@ class CCropRect {
   void SetPanelRect(const rect_t& panel);  // the crop keeps its place in the picture
   void SetCropRect(const rect_t& crop, const rect_t* reference = nullptr);
   void GetCropRect(rect_t& crop, const rect_t* reference = nullptr) const;
-  void SetAutoActivate(bool active) { m_autoActivate = active; }
 
+  void SetAutoActivate(bool active) { m_autoActivate = active; }  // off at first: the mouse does nothing
   void TriggerMousePoint(float x, float y, bool resizeAllowed, bool keepAspect);
   void TriggerMouseDown(bool pressed, float x, float y, bool resizeAllowed, bool keepAspect);
   bool IsMouseInRect(unsigned& part) const;
   bool IsChangingCropRect() const { return m_part != e_None; }  // also while the mouse only points at it
 
  private:
-  rect_t m_panel;
-  rect_t m_crop;  // from the panel's corner
-  unsigned m_part = e_None;
+  Part PartAt(point_t at, bool resizeAllowed) const;
+  void Drag(point_t to, bool keepAspect);
+
+  float m_left, m_top, m_width, m_height;  // the panel
+  rect_t m_crop;                           // from the panel's corner
   bool m_autoActivate = false;
+  Part m_part = e_None;
   bool m_dragging = false;
-  point_t m_anchor;
-  rect_t m_atPress;
+  point_t m_anchor;  // where the drag began
+  rect_t m_cropBefore;
 };
