@@ -8,6 +8,8 @@
 #include <cstring>
 #include <filesystem>
 
+#include "KavroBased/CTmpFile.h"
+#include "KavroBased/Paths.h"
 #include "KavroBased/Texts.h"
 #include "KavroBased/service/Guard.h"
 
@@ -108,6 +110,22 @@ void file_close(int fd) {
 
 void file_delete(const std::string& path) {
   if (::unlink(path.c_str()) != 0) ThrowSystemError("file_delete", path);
+}
+
+void replace_file(const std::string& path, const std::string& content) {
+  const std::string folder = extract_file_path(path);
+  CTmpFile beside(folder.empty() ? "./" : folder, ".new");
+  beside.SetOwned(true);
+  const int fd = Open("replace_file", beside.GetFilePathName(), O_WRONLY | O_CREAT | O_EXCL);
+  try {
+    file_write(fd, content.data(), static_cast<unsigned>(content.size()));
+    if (::fsync(fd) != 0) ThrowSystemError("replace_file", path);
+  } catch (...) {
+    ::close(fd);
+    throw;
+  }
+  file_close(fd);
+  if (::rename(beside.GetFilePathName().c_str(), path.c_str()) != 0) ThrowSystemError("replace_file", path);
 }
 
 }  // namespace KavroBased

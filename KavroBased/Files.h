@@ -20,5 +20,7 @@ long long file_seek(int fd, long long offset, int origin);    // 0 start, 1 curr
 unsigned file_write(int fd, const void* data, unsigned count);
 void file_close(int fd);
 void file_delete(const std::string& path);
+// Written beside it, flushed and renamed: whatever happens, the old file or the whole new one is there.
+void replace_file(const std::string& path, const std::string& content);
 
 }  // namespace KavroBased

@@ -47,6 +47,17 @@ TEST_F(Files, ReservedNamesDifferBeforeTheirFilesExist) {
   EXPECT_FALSE(fs::exists(first.GetFilePathName()));
 }
 
+TEST_F(Files, AReplacedFileIsWholeAndAFailedOneLeavesNothing) {
+  replace_file(folder + "/disc.xml", "old");
+  replace_file(folder + "/disc.xml", "newer");
+  std::string text;
+  std::ifstream(folder + "/disc.xml") >> text;
+  EXPECT_EQ(text, "newer");
+  make_dir((folder + "/taken/by").c_str());
+  EXPECT_THROW(replace_file(folder + "/taken", "x"), CBaseException);
+  EXPECT_EQ(std::distance(fs::directory_iterator(folder), fs::directory_iterator()), 2);
+}
+
 TEST_F(Files, AFullDiskIsToldByTheStream) {
   CFileStream full("/dev/full", 1);
   EXPECT_LT(full.Write("film", 4), 0);
