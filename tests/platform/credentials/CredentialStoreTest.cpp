@@ -1,0 +1,39 @@
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+
+#include "KavroBased/CTmpFile.h"
+#include "platform/ICredentialStore.h"
+#include "platform/Owned.h"
+
+using Store = Owned<ICredentialStore>;
+
+TEST(CredentialStore, KeepsAnItemUntilItIsErased) {
+  // The library's own keyring in a file, so that no desktop is needed.
+  KavroBased::CTmpFile keyring("", ".keyring");
+  keyring.SetOwned(true);
+  ::setenv("SECRET_BACKEND", "file", 1);
+  ::setenv("SECRET_FILE_TEST_PATH", keyring.GetFilePathName().c_str(), 1);
+  ::setenv("SECRET_FILE_TEST_PASSWORD", "test", 1);
+  ::setenv("DBUS_SESSION_BUS_ADDRESS", "unix:path=/nowhere", 1);
+
+  std::string value = "unchanged";
+  EXPECT_EQ(Store(CreateCredentialStore("discloom.test"))->Read("key", value), CredResult::Absent);
+  EXPECT_TRUE(Store(CreateCredentialStore("discloom.test"))->Write("key", "schlüssel 7"));
+  EXPECT_EQ(Store(CreateCredentialStore("discloom.test"))->Read("key", value), CredResult::Found);
+  EXPECT_EQ(value, "schlüssel 7");
+  EXPECT_EQ(Store(CreateCredentialStore("discloom.test"))->Read("other", value), CredResult::Absent);
+  EXPECT_TRUE(Store(CreateCredentialStore("discloom.test"))->Erase("key"));
+  EXPECT_EQ(Store(CreateCredentialStore("discloom.test"))->Read("key", value), CredResult::Absent);
+}
+
+TEST(CredentialStore, WithoutAKeyringAValueLastsForTheSession) {
+  ::unsetenv("DBUS_SESSION_BUS_ADDRESS");
+  ::unsetenv("XDG_RUNTIME_DIR");
+  Store store(CreateCredentialStore("discloom.test"));
+  std::string value;
+  EXPECT_EQ(store->Read("key", value), CredResult::Unavailable);
+  EXPECT_FALSE(store->Write("key", "7"));
+  EXPECT_EQ(store->Read("key", value), CredResult::Found);
+  EXPECT_EQ(value, "7");
+}
