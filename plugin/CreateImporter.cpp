@@ -1,6 +1,11 @@
 #include "KavroBased/service/Guard.h"
+#include "plugin/CTesselin.h"
 
-// The timeline importer is not built yet.
-extern "C" KAVRO_API void* CreateImporter(void*) {
-  return Guard<void*>(nullptr, []() -> void* { Throw(e_NotOffered, "Timelines can't be opened yet"); });
+// The manager calls it whenever it needs an importer of timelines.
+extern "C" KAVRO_API AVBased::IAVImporter* CreateImporter(AVBased::IAVManager* manager) {
+  return Guard<AVBased::IAVImporter*>(nullptr, [&] {
+    NotNull(manager);
+    GetKavroException()->Clear();
+    return new AVBased::CTesselin(manager);
+  });
 }

@@ -1,0 +1,63 @@
+#include "plugin/CTesselin.h"
+
+#include <string_view>
+
+#include "KavroBased/service/Guard.h"
+#include "plugin/edit/MediaFacts.h"
+
+namespace AVBased {
+
+namespace {
+constexpr ImporterInfo gImporterInfo = {20, "Tesselin", 0x01000000, 0x11, 0};
+}
+
+const ImporterInfo* CTesselin::GetImporterInfo() { return &gImporterInfo; }
+
+void* CTesselin::GetInterface(const char* name) {
+  return Guard<void*>(nullptr, [&]() -> void* {
+    if (std::string_view(NotNull(name)) != ISimpleEditTimeLineName) Throw(e_NotOffered, name);
+    return static_cast<ISimpleEditTimeLine*>(&timeline_);
+  });
+}
+
+bool CTesselin::Open(const char* path) {
+  Close();
+  return !path || timeline_.LoadFromFile(path);
+}
+
+bool CTesselin::OpenFromStream(KavroBased::IKavroStream*) {
+  return Guard(false, []() -> bool { Throw(e_NotOffered, "Not implement"); });
+}
+
+const MovieInfo* CTesselin::GetMovieInfo(unsigned movie) {
+  return Guard<const MovieInfo*>(nullptr, [&] {
+    if (movie != 0) Throw(e_BadIndex, "Bad movie index");
+    streams_ = DescribeStreams(timeline_);
+    movie_ = {0, static_cast<unsigned>(streams_.size()), streams_.data(), "qvl"};
+    return &movie_;
+  });
+}
+
+IAVSource* CTesselin::CreateRawSource(unsigned, int, int) {
+  return Guard<IAVSource*>(nullptr,
+                           []() -> IAVSource* { Throw(e_NotOffered, "Timelines can't be played yet"); });
+}
+
+IAVCompressedSource* CTesselin::CreateCompressedSource(unsigned, unsigned, const int*) {
+  return Guard<IAVCompressedSource*>(
+      nullptr, []() -> IAVCompressedSource* { Throw(e_NotOffered, "IAVCompressedSource"); });
+}
+
+IAVSource2* CTesselin::CreateRawSource2(unsigned, SMItemInfo*, unsigned) {
+  return Guard<IAVSource2*>(nullptr, []() -> IAVSource2* {
+    Throw(e_NotOffered, "A timeline can't deliver several streams of a kind at once yet");
+  });
+}
+
+void CTesselin::Close() {
+  timeline_.Reset();
+  streams_.clear();
+  movie_ = {};
+}
+
+}  // namespace AVBased
