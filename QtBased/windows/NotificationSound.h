@@ -1,0 +1,6 @@
+#pragma once
+
+#include <QString>
+
+// Plays a short WAV file and returns at once. Without the file or a sound device nothing happens.
+void PlayNotificationSound(const QString& path);

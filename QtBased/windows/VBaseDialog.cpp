@@ -1,0 +1,136 @@
+#include "QtBased/windows/VBaseDialog.h"
+
+#include <QKeyEvent>
+#include <QPainterPath>
+#include <QVBoxLayout>
+#include <QWindow>
+
+#include "QtBased/windows/Skin.h"
+
+namespace {
+
+constexpr int kEdge = 5;
+
+// A strip along one edge, or a square in a corner, by which the window is resized.
+class ResizeEdge : public QWidget {
+ public:
+  ResizeEdge(QWidget* window, Qt::Edges edges) : QWidget(window), edges_(edges) {
+    const bool upright = edges & (Qt::LeftEdge | Qt::RightEdge),
+               level = edges & (Qt::TopEdge | Qt::BottomEdge);
+    const bool rising = edges == (Qt::LeftEdge | Qt::BottomEdge) || edges == (Qt::RightEdge | Qt::TopEdge);
+    setCursor(!level     ? Qt::SizeHorCursor
+              : !upright ? Qt::SizeVerCursor
+              : rising   ? Qt::SizeBDiagCursor
+                         : Qt::SizeFDiagCursor);
+  }
+
+  void place(QSize window) {
+    const auto [x, w] = span(window.width(), edges_ & Qt::LeftEdge, edges_ & Qt::RightEdge);
+    const auto [y, h] = span(window.height(), edges_ & Qt::TopEdge, edges_ & Qt::BottomEdge);
+    setGeometry(x, y, w, h);
+    raise();
+  }
+
+ protected:
+  void mousePressEvent(QMouseEvent* event) override {
+    if (event->button() == Qt::LeftButton) window()->windowHandle()->startSystemResize(edges_);
+  }
+
+ private:
+  static std::pair<int, int> span(int length, bool first, bool last) {
+    if (first) return {0, kEdge};
+    if (last) return {length - kEdge, kEdge};
+    return {kEdge, length - 2 * kEdge};
+  }
+
+  const Qt::Edges edges_;
+};
+
+}  // namespace
+
+VBaseDialog::VBaseDialog(QWidget* parent, Qt::WindowFlags flags)
+    : QDialog(parent, flags | Qt::FramelessWindowHint), frame_(new QFrame(this)) {
+  setAttribute(Qt::WA_TranslucentBackground);
+  frame_->setObjectName("wWindow");
+  titleBar_ = new VBaseTitleBar(this);
+  content_ = new QFrame(frame_);
+  auto* outer = new QVBoxLayout(this);
+  outer->setContentsMargins(0, 0, 0, 0);
+  outer->addWidget(frame_);
+  auto* inner = new QVBoxLayout(frame_);
+  inner->setContentsMargins(0, 0, 0, 0);
+  inner->setSpacing(0);
+  inner->addWidget(titleBar_);
+  inner->addWidget(content_, 1);
+
+  for (const Qt::Edges edges :
+       {Qt::Edges(Qt::LeftEdge), Qt::Edges(Qt::RightEdge), Qt::Edges(Qt::TopEdge), Qt::Edges(Qt::BottomEdge),
+        Qt::TopEdge | Qt::LeftEdge, Qt::TopEdge | Qt::RightEdge, Qt::BottomEdge | Qt::LeftEdge,
+        Qt::BottomEdge | Qt::RightEdge})
+    edges_ << new ResizeEdge(this, edges);
+}
+
+void VBaseDialog::setFixedSizeWidget(bool fixed) {
+  resizable_ = !fixed;
+  titleBar_->setFixedSizeWidget(fixed);
+  shape();
+}
+
+void VBaseDialog::setOnlyCloseButton(bool only) {
+  resizable_ = !only;
+  titleBar_->setOnlyCloseButton(only);
+  shape();
+}
+
+void VBaseDialog::setEnableCloseButton(bool enable) { titleBar_->setEnableCloseButton(enable); }
+
+bool VBaseDialog::event(QEvent* event) {
+  if (event->type() == QEvent::LanguageChange) titleBar_->ReTranslate();
+  if (event->type() == QEvent::WindowTitleChange) titleBar_->setTitle(windowTitle());
+  return QDialog::event(event);
+}
+
+void VBaseDialog::showEvent(QShowEvent* event) {
+  // Without a skin nothing paints the frame, and the desktop would show through.
+  frame_->ensurePolished();
+  frame_->setAutoFillBackground(!frame_->testAttribute(Qt::WA_StyledBackground));
+  shape();
+  QDialog::showEvent(event);
+}
+
+void VBaseDialog::resizeEvent(QResizeEvent* event) {
+  QDialog::resizeEvent(event);
+  shape();
+}
+
+void VBaseDialog::changeEvent(QEvent* event) {
+  if (event->type() == QEvent::WindowStateChange) {
+    frame_->setProperty("maximized", isMaximized());
+    Repolish(frame_);
+    shape();
+    const bool was = static_cast<QWindowStateChangeEvent*>(event)->oldState() & Qt::WindowMinimized;
+    if (isModal() && parentWidget() && was != isMinimized()) {
+      QWidget* owner = parentWidget()->window();
+      owner->setWindowState(owner->windowState().setFlag(Qt::WindowMinimized, isMinimized()));
+    }
+  }
+  QDialog::changeEvent(event);
+}
+
+// Corners are cut where no compositor makes them clear. The cut lies just outside the painted curve, whose
+// soft edge is kept.
+void VBaseDialog::shape() {
+  const bool full = isMaximized() || isFullScreen();
+  for (QWidget* edge : edges_) {
+    edge->setVisible(resizable_ && !full);
+    static_cast<ResizeEdge*>(edge)->place(size());
+  }
+  if (full || cornerRadius_ < 2) return clearMask();
+  QPainterPath outline;
+  outline.addRoundedRect(rect(), cornerRadius_ - 1, cornerRadius_ - 1);
+  setMask(QRegion(outline.toFillPolygon().toPolygon()));
+}
+
+void VBaseDialog::keyPressEvent(QKeyEvent* event) {
+  if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter) QDialog::keyPressEvent(event);
+}

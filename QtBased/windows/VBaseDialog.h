@@ -1,0 +1,46 @@
+#pragma once
+
+#include <QDialog>
+
+#include "QtBased/windows/VBaseTitleBar.h"
+
+// A dialog without the system's frame: its own title bar, and below it a content widget for a form. It is
+// moved by its title bar and resized by its edges. While it is modal, minimising it takes its parent's window
+// along.
+//
+// A form is set up on getContentWidget(), so the derived dialog connects its slots itself:
+//   ui->setupUi(getContentWidget());
+//   QMetaObject::connectSlotsByName(this);
+//
+// Return and Enter do nothing unless a button has the focus. Escape and the close button call reject(), which
+// may refuse.
+class VBaseDialog : public QDialog {
+  Q_OBJECT
+  Q_PROPERTY(int cornerRadius MEMBER cornerRadius_)
+
+ public:
+  explicit VBaseDialog(QWidget* parent = nullptr, Qt::WindowFlags flags = {});
+
+  QFrame* getContentWidget() const { return content_; }
+
+  void setFixedSizeWidget(bool fixed);  // true: the edges no longer resize
+  void setOnlyCloseButton(bool only);   // true: nothing but the close button, and no resizing
+  void setEnableCloseButton(bool enable);
+
+ protected:
+  bool event(QEvent* event) override;
+  void showEvent(QShowEvent* event) override;
+  void resizeEvent(QResizeEvent* event) override;
+  void changeEvent(QEvent* event) override;
+  void keyPressEvent(QKeyEvent* event) override;
+
+ private:
+  void shape();
+
+  QFrame* frame_;  // the visible window: the dialog itself is transparent, for the sake of its corners
+  VBaseTitleBar* titleBar_;
+  QFrame* content_;
+  QList<QWidget*> edges_;
+  int cornerRadius_ = 0;
+  bool resizable_ = true;
+};

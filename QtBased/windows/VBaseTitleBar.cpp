@@ -1,0 +1,55 @@
+#include "QtBased/windows/VBaseTitleBar.h"
+
+#include <QHBoxLayout>
+#include <QMouseEvent>
+#include <QWindow>
+
+VBaseTitleBar::VBaseTitleBar(QWidget* window) : QFrame(window), title_(new QLabel(this)) {
+  setObjectName("wTitleBar");
+  title_->setObjectName("lblWindowTitle");
+  auto* layout = new QHBoxLayout(this);
+  layout->setContentsMargins(0, 0, 0, 0);
+  layout->setSpacing(0);
+  layout->addWidget(title_, 1);
+  minimize_ = addButton("btnMinimize");
+  maximize_ = addButton("btnMaximize");
+  close_ = addButton("btnClose");
+  connect(minimize_, &QToolButton::clicked, window, &QWidget::showMinimized);
+  connect(maximize_, &QToolButton::clicked, this, &VBaseTitleBar::toggleMaximized);
+  connect(close_, &QToolButton::clicked, window, &QWidget::close);
+  ReTranslate();
+}
+
+QToolButton* VBaseTitleBar::addButton(const char* name) {
+  auto* button = new QToolButton(this);
+  button->setObjectName(name);
+  button->setFocusPolicy(Qt::NoFocus);  // Escape and the window manager's keys do the same.
+  layout()->addWidget(button);
+  return button;
+}
+
+void VBaseTitleBar::ReTranslate() {
+  minimize_->setToolTip(tr("Minimize", "最小化"));
+  maximize_->setToolTip(tr("Maximize", "最大化"));
+  close_->setToolTip(tr("Close", "关闭"));
+}
+
+void VBaseTitleBar::setFixedSizeWidget(bool fixed) { maximize_->setHidden(fixed); }
+
+void VBaseTitleBar::setOnlyCloseButton(bool only) {
+  minimize_->setHidden(only);
+  maximize_->setHidden(only);
+}
+
+void VBaseTitleBar::toggleMaximized() {
+  if (maximize_->isHidden()) return;
+  window()->isMaximized() ? window()->showNormal() : window()->showMaximized();
+}
+
+void VBaseTitleBar::mousePressEvent(QMouseEvent* event) {
+  if (event->button() == Qt::LeftButton) window()->windowHandle()->startSystemMove();
+}
+
+void VBaseTitleBar::mouseDoubleClickEvent(QMouseEvent* event) {
+  if (event->button() == Qt::LeftButton) toggleMaximized();
+}

@@ -1,0 +1,195 @@
+#include "QtBased/windows/VRichMessageBox.h"
+
+#include <QCoreApplication>
+#include <QDesktopServices>
+#include <QHBoxLayout>
+#include <QKeyEvent>
+#include <QPushButton>
+#include <QStyle>
+#include <algorithm>
+
+#include "QtBased/windows/NotificationSound.h"
+
+namespace {
+
+constexpr int kMinWidth = 480, kMaxWidth = 560, kMaxTextHeight = 320;
+
+bool accepts(QDialogButtonBox::ButtonRole role) {
+  return role == QDialogButtonBox::AcceptRole || role == QDialogButtonBox::YesRole;
+}
+
+}  // namespace
+
+VRichMessageBox::VRichMessageBox(QWidget* parent, QDialogButtonBox::StandardButtons buttons,
+                                 QMessageBox::Icon icon, ControlElements elements)
+    : VBaseDialog(parent),
+      icon_(new QLabel),
+      caption_(new QLabel),
+      richText_(new QTextBrowser),
+      checkBox_(new QCheckBox),
+      buttons_(new QDialogButtonBox) {
+  icon_->setObjectName("lblIcon");
+  caption_->setObjectName("lblCaption");
+  richText_->setObjectName("edtRichText");
+  checkBox_->setObjectName("cbxNotShowAgain");
+  buttons_->setObjectName("btnBox");
+  caption_->setTextFormat(Qt::PlainText);
+  caption_->setWordWrap(true);
+  richText_->setOpenLinks(false);
+  connect(richText_, &QTextBrowser::anchorClicked, &QDesktopServices::openUrl);
+  setOnlyCloseButton(true);
+
+  auto* body = new QFrame;
+  body->setObjectName("frmMessage");
+  auto* texts = new QVBoxLayout;
+  texts->addWidget(caption_);
+  texts->addWidget(richText_);
+  texts->addWidget(checkBox_);
+  texts->addStretch();
+  auto* beside = new QHBoxLayout(body);
+  beside->setContentsMargins(0, 0, 0, 0);
+  beside->addWidget(icon_, 0, Qt::AlignTop);
+  beside->addLayout(texts, 1);
+
+  auto* foot = new QFrame;
+  foot->setObjectName("frmDlgBtnBoxBG");
+  auto* below = new QHBoxLayout(foot);
+  below->setContentsMargins(0, 0, 0, 0);
+  below->addWidget(buttons_);
+
+  auto* layout = new QVBoxLayout(getContentWidget());
+  layout->setContentsMargins(0, 0, 0, 0);
+  layout->setSpacing(0);
+  layout->addWidget(body, 1);
+  layout->addWidget(foot);
+
+  connect(buttons_, &QDialogButtonBox::clicked, this, [this](QAbstractButton* button) {
+    answered_ = true;
+    done(accepts(buttons_->buttonRole(button)) ? Accepted : Rejected);
+  });
+  SetStandardButtons(buttons);
+  setIcon(icon);
+  setControlElements(elements);
+  checkBox_->setText(tr("Do not show this message again.", "不再显示此消息。"));
+}
+
+void VRichMessageBox::setControlElements(ControlElements elements) {
+  caption_->setVisible(elements & e_Caption);
+  richText_->setVisible(elements & e_RichText);
+  checkBox_->setVisible(elements & e_CheckBox);
+  fit();
+}
+
+void VRichMessageBox::setIcon(QMessageBox::Icon icon) {
+  ensurePolished();
+  const int size = style()->pixelMetric(QStyle::PM_MessageBoxIconSize, nullptr, this);
+  QStyle::StandardPixmap sign;
+  switch (icon) {
+    case QMessageBox::Information:
+      sign = QStyle::SP_MessageBoxInformation;
+      break;
+    case QMessageBox::Warning:
+      sign = QStyle::SP_MessageBoxWarning;
+      break;
+    case QMessageBox::Critical:
+      sign = QStyle::SP_MessageBoxCritical;
+      break;
+    case QMessageBox::Question:
+      sign = QStyle::SP_MessageBoxQuestion;
+      break;
+    default:
+      icon_->setPixmap({});
+      icon_->setFixedSize(0, 0);
+      return;
+  }
+  icon_->setPixmap(style()->standardIcon(sign, nullptr, this).pixmap({size, size}, devicePixelRatio()));
+  icon_->setFixedSize(size + 10, size + 10);
+}
+
+void VRichMessageBox::SetStandardButtons(QDialogButtonBox::StandardButtons buttons) {
+  buttons_->setStandardButtons(buttons);
+  orderButtons();
+}
+
+void VRichMessageBox::SetDefaultButton(QDialogButtonBox::StandardButton which) {
+  if (QPushButton* chosen = button(which)) chosen->setDefault(true);
+  orderButtons();
+}
+
+QPushButton* VRichMessageBox::defaultButton() const {
+  const auto all = buttons_->findChildren<QPushButton*>();
+  const auto it = std::find_if(all.begin(), all.end(), [](QPushButton* b) { return b->isDefault(); });
+  return it != all.end() ? *it : all.value(0);
+}
+
+// The main button stands at the right, whichever answer it gives.
+void VRichMessageBox::orderButtons() {
+  const QPushButton* main = defaultButton();
+  const bool accepting = !main || accepts(buttons_->buttonRole(const_cast<QPushButton*>(main)));
+  buttons_->setStyleSheet(QString("button-layout:%1")
+                              .arg(accepting ? QDialogButtonBox::GnomeLayout : QDialogButtonBox::WinLayout));
+}
+
+void VRichMessageBox::SetCaption(QString text) {
+  caption_->setText(text);
+  fit();
+}
+
+void VRichMessageBox::SetRichText(QString html) {
+  ensurePolished();
+  if (linkColor_.isValid())
+    richText_->document()->setDefaultStyleSheet(QString("a{color:%1}").arg(linkColor_.name()));
+  richText_->setHtml(html);
+  fit();
+}
+
+void VRichMessageBox::SetMsgBoxWidth(int width) {
+  width_ = width;
+  fit();
+}
+
+void VRichMessageBox::SetMsgBoxHeight(int height) {
+  height_ = height;
+  fit();
+}
+
+void VRichMessageBox::fit() {
+  if (!isVisible()) return;  // exec asks again
+  caption_->setWordWrap(false);
+  const int natural = layout()->totalSizeHint().width();
+  caption_->setWordWrap(true);
+  setFixedWidth(width_ > 0 ? width_ : std::clamp(natural, kMinWidth, kMaxWidth));
+  layout()->activate();
+  if (!richText_->isHidden()) {
+    QTextDocument* text = richText_->document();
+    text->setTextWidth(richText_->viewport()->width());
+    const int frame = richText_->height() - richText_->viewport()->height();
+    richText_->setFixedHeight(std::min(int(text->size().height()) + frame, kMaxTextHeight));
+  }
+  setFixedHeight(height_ > 0 ? height_ : layout()->totalHeightForWidth(width()));
+}
+
+int VRichMessageBox::exec() {
+  if (windowTitle().isEmpty()) {
+    const QString behind = parentWidget() ? parentWidget()->window()->windowTitle() : QString();
+    setWindowTitle(behind.isEmpty() ? QCoreApplication::applicationName() : behind);
+  }
+  answered_ = false;
+  if (QPushButton* main = defaultButton()) {
+    main->setDefault(true);
+    main->setFocus();
+  }
+  ensurePolished();
+  PlayNotificationSound(sound_);
+  return VBaseDialog::exec();
+}
+
+bool VRichMessageBox::event(QEvent* event) {
+  if (event->type() == QEvent::LanguageChange)
+    checkBox_->setText(tr("Do not show this message again.", "不再显示此消息。"));
+  if (event->type() == QEvent::Show) fit();
+  return VBaseDialog::event(event);
+}
+
+// Nothing is typed here: Enter gives the default answer, wherever the focus is.
+void VRichMessageBox::keyPressEvent(QKeyEvent* event) { QDialog::keyPressEvent(event); }
