@@ -4,6 +4,7 @@
 
 struct rect_t {
   float left = 0, top = 0, right = 0, bottom = 0;
+  bool operator==(const rect_t&) const = default;
 };
 
 struct point_t {
