@@ -1,3 +1,7 @@
+extern "C" {
+#include <libavutil/log.h>
+}
+
 #include <QGuiApplication>
 #include <clocale>
 #include <cstring>
@@ -125,6 +129,7 @@ void NeedGuiApplication() {
 AVBased::IAVManager* CreateAVManager(const char* folder, KavroBased::IMessageHandler*) {
   return Guard<AVBased::IAVManager*>(nullptr, [&] {
     AVBased::NeedGuiApplication();
+    av_log_set_level(AV_LOG_FATAL);  // failures come back as return codes
     return new AVBased::CAVManager(folder);
   });
 }

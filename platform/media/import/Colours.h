@@ -1,0 +1,21 @@
+#pragma once
+
+#include "media/import/PictureMaker.h"
+
+namespace AVBased {
+
+// How colour differences were mixed from red, green and blue, and how far the values go.
+struct Mixture {
+  double red, blue;  // their part in brightness
+  bool fullRange;
+  bool operator==(const Mixture&) const = default;
+};
+
+inline constexpr Mixture ourMixture{0.299, 0.114, false};  // BT.601, limited range
+
+Mixture MixtureOf(const AVFrame* picture);  // a guess by size where the film doesn't tell
+
+// From any mixture to ours, in 4:2:0; from and to may be the same planes.
+void Remix(const Mixture& mixture, const Planes& from, const Planes& to, int width, int height);
+
+}  // namespace AVBased

@@ -1,0 +1,144 @@
+#include "media/import/Decoder.h"
+
+#include <algorithm>
+
+#include "KavroBased/service/Exception.h"
+
+extern "C" {
+#include <libavutil/avstring.h>
+}
+
+namespace AVBased {
+
+namespace {
+
+constexpr int64_t maxPixels = int64_t{8192} * 8192;  // what claims more would only eat the memory
+// Sound decoders need what came just before: overlapping blocks, and bits borrowed from earlier frames.
+constexpr int64_t soundRunUp = ticksPerSecond / 4;
+constexpr int64_t leap = 10 * ticksPerSecond;  // a clock that runs further ahead was set anew
+constexpr int maxFailures = 100;               // in a row, before damage counts as the end
+
+}  // namespace
+
+CDecoder::CDecoder(std::shared_ptr<const FilmInfo> film, int stream, bool threads)
+    : film_(std::move(film)),
+      index_(stream),
+      threads_(threads),
+      packet_(Take(av_packet_alloc())),
+      frame_(Take(av_frame_alloc())) {
+  Open();
+}
+
+void CDecoder::Open() {
+  codec_.reset();
+  input_ = std::make_unique<CInput>(film_->path);
+  if (index_ >= static_cast<int>(input_->get()->nb_streams))
+    Throw(e_MissingStream, film_->path + " has changed since it was looked at");
+  for (unsigned i = 0; i < (*input_)->nb_streams; ++i)
+    if (static_cast<int>(i) != index_) (*input_)->streams[i]->discard = AVDISCARD_ALL;
+  AVStream* stream = (*input_)->streams[index_];
+  const AVCodec* decoder = avcodec_find_decoder(stream->codecpar->codec_id);
+  if (!decoder)
+    Throw(e_NotOffered,
+          film_->path + ": there is no decoder for " + avcodec_get_name(stream->codecpar->codec_id));
+  codec_ = Take(avcodec_alloc_context3(decoder));
+  int error = avcodec_parameters_to_context(codec_.get(), stream->codecpar);
+  if (error < 0) ThrowAV(film_->path, error);
+  codec_->pkt_timebase = stream->time_base;
+  codec_->thread_count = threads_ ? 0 : 1;
+  codec_->max_pixels = maxPixels;
+  error = avcodec_open2(codec_.get(), decoder, nullptr);
+  if (error < 0) ThrowAV(film_->path, error);
+  const AVRational rate = av_guess_frame_rate(input_->get(), stream, nullptr);
+  length_ = rate.num > 0 ? av_rescale_q(1, av_inv_q(rate), ticks) : ticksPerSecond / 25;
+  fresh_ = true;
+  draining_ = found_ = timed_ = false;
+  shift_ = 0;
+}
+
+const AVFrame* CDecoder::Next() {
+  if (found_) {
+    found_ = false;
+    return frame_.get();
+  }
+  return Decode();
+}
+
+const AVFrame* CDecoder::Decode() {
+  for (int failures = 0; failures < maxFailures;) {
+    const int result = avcodec_receive_frame(codec_.get(), frame_.get());
+    if (result == AVERROR_EOF) return nullptr;
+    if (result >= 0) {
+      time_ = Stamp(frame_.get());
+      timed_ = true;
+      return frame_.get();
+    }
+    // Any other error only means that a damaged part gave no frame.
+    if (draining_) ++failures;
+    if (!draining_ && !SendPacket()) {
+      draining_ = true;
+      avcodec_send_packet(codec_.get(), nullptr);
+    }
+  }
+  return nullptr;
+}
+
+// False at the end of the file.
+bool CDecoder::SendPacket() {
+  AVFormatContext* file = input_->get();
+  fresh_ = false;
+  for (int failures = 0;;) {
+    av_packet_unref(packet_.get());
+    const int error = av_read_frame(file, packet_.get());
+    if (file->pb->error < 0 && file->pb->error != AVERROR_EOF) ThrowAV(film_->path, file->pb->error);
+    if (error == AVERROR_EOF) return false;
+    if (error < 0 && ++failures == maxFailures) ThrowAV(film_->path, error);
+    if (error < 0 || packet_->stream_index != index_) continue;
+    avcodec_send_packet(codec_.get(), packet_.get());
+    return true;
+  }
+}
+
+int64_t CDecoder::Stamp(const AVFrame* frame) {
+  const int64_t expected = time_ + length_;
+  const AVRational base = (*input_)->streams[index_]->time_base;
+  if (codec_->codec_type == AVMEDIA_TYPE_AUDIO && frame->sample_rate > 0)
+    length_ = av_rescale(frame->nb_samples, ticksPerSecond, frame->sample_rate);
+  else if (DurationOf(frame) > 0)
+    length_ = av_rescale_q(DurationOf(frame), base, ticks);
+  if (frame->best_effort_timestamp == AV_NOPTS_VALUE) return timed_ ? expected : 0;
+  const int64_t time = av_rescale_q(frame->best_effort_timestamp, base, ticks) - film_->origin + shift_;
+  const bool runningClock = (*input_)->iformat->flags & AVFMT_TS_DISCONT;
+  if (!timed_ || !runningClock || (time > expected - ticksPerSecond && time < expected + leap)) return time;
+  shift_ += expected - time;
+  return expected;
+}
+
+void CDecoder::Seek(int64_t time) {
+  found_ = false;
+  if (fresh_ && time <= 0) return;
+  const int64_t runUp = codec_->codec_type == AVMEDIA_TYPE_AUDIO ? soundRunUp : 0;
+  for (int64_t back = runUp; time - back > 0; back = 4 * back + ticksPerSecond) {
+    if (!Position(time - back)) break;
+    found_ = Decode() && time_ <= time - runUp / 2;
+    if (found_) return;
+  }
+  Open();
+}
+
+bool CDecoder::Position(int64_t time) {
+  AVFormatContext* file = input_->get();
+  // Where only pictures are listed in the file's index, sound is found through them.
+  int index = index_;
+  if (av_match_name(file->iformat->name, "matroska,webm,flv"))
+    for (const StreamInfo& stream : film_->streams)
+      if (stream.type == stVideo) index = stream.id;
+  const int64_t stamp = av_rescale_q(time + film_->origin, ticks, file->streams[index]->time_base);
+  if (av_seek_frame(file, index, stamp, AVSEEK_FLAG_BACKWARD) < 0) return false;
+  avcodec_flush_buffers(codec_.get());
+  draining_ = timed_ = false;
+  shift_ = 0;
+  return true;
+}
+
+}  // namespace AVBased

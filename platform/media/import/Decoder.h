@@ -1,0 +1,44 @@
+#pragma once
+
+#include "media/import/Film.h"
+
+namespace AVBased {
+
+// One stream of a film, decoded in order. It reads the file on its own, so that whoever wants only pictures,
+// or sound far ahead of them, never makes the other kind pile up.
+class CDecoder {
+ public:
+  CDecoder(std::shared_ptr<const FilmInfo> film, int stream, bool threads);  // opens at the beginning
+
+  // The next frame, valid until the next call; null at the end. Damaged parts are skipped. Throws when the
+  // file can't be read on.
+  const AVFrame* Next();
+  int64_t GetTime() const { return time_; }      // of that frame, in ticks from the film's first instant
+  int64_t GetLength() const { return length_; }  // as the file says, ticks
+
+  // Next will begin at or before the time, or at the stream's first frame.
+  void Seek(int64_t time);
+
+ private:
+  void Open();
+  const AVFrame* Decode();
+  bool SendPacket();
+  bool Position(int64_t time);
+  int64_t Stamp(const AVFrame* frame);
+
+  std::shared_ptr<const FilmInfo> film_;
+  int index_;
+  bool threads_;
+  std::unique_ptr<CInput> input_;
+  AVOwned<AVCodecContext> codec_;
+  AVOwned<AVPacket> packet_;
+  AVOwned<AVFrame> frame_;
+  bool fresh_ = true;              // nothing was read since opening
+  bool found_ = false;             // Seek has decoded the frame that Next returns
+  bool draining_ = false;          // the file is read, the decoder holds the last frames
+  int64_t time_ = 0, length_ = 0;  // of the last frame
+  int64_t shift_ = 0;              // what the clock leapt by, on the way from the last seek
+  bool timed_ = false;             // time_ is known
+};
+
+}  // namespace AVBased

@@ -1,0 +1,156 @@
+#include "media/import/FFSource.h"
+
+#include <algorithm>
+
+#include "KavroBased/service/Guard.h"
+#include "media/import/Readers.h"
+#include "platform/IAVManager.h"
+
+namespace AVBased {
+
+namespace {
+
+constexpr int missingMs = 2000;  // more than rounding and the last picture's length explain
+
+// The place of the chosen stream among the film's, -1 for none.
+int Choose(const FilmInfo& film, StreamType type, int id) {
+  if (id == noStream) return -1;
+  for (size_t i = 0; i < film.streams.size(); ++i)
+    if (film.streams[i].type == type && (id == firstStream || film.streams[i].id == id))
+      return static_cast<int>(i);
+  if (id == firstStream) return -1;
+  Throw(e_MissingStream, film.path + " has no " + (type == stVideo ? "pictures" : "sound") + " of number " +
+                             std::to_string(id));
+}
+
+class CFFSource final : public IAVSource, public IAVSourcePropertySet {
+ public:
+  CFFSource(std::shared_ptr<const FilmInfo> film, int video, int audio, bool threads)
+      : film_(std::move(film)),
+        videoStream_(Choose(*film_, stVideo, video)),
+        audioStream_(Choose(*film_, stAudio, audio)),
+        threads_(threads) {}
+
+  void* GetInterface(const char* name) override {
+    const bool known = std::string_view(name ? name : "") == "IAVSourceSetProperty";
+    return known ? static_cast<IAVSourcePropertySet*>(this) : nullptr;
+  }
+
+  int Seek(unsigned ms) override {
+    return Guard(0, [&] {
+      start_ = time_ = static_cast<int>(std::min<unsigned>(ms, std::numeric_limits<int>::max() / 2));
+      videoTime_ = audioTime_ = start_;
+      flags_ = -1;
+      videoEnded_ = videoStream_ < 0;
+      audioEnded_ = audioStream_ < 0;
+      ended_ = false;
+      if (video_) video_->Seek(start_);
+      if (audio_) audio_->Seek(start_);
+      return 1;
+    });
+  }
+
+  int NextFrame() override { return 1; }
+  int PreFrame() override { return 0; }
+  int GetDuration() override { return static_cast<int>(film_->duration / audioTicksPerMs); }
+  int GetCurTime() override { return time_; }
+
+  int ReadFrame(IRawAudioFrame** audio, IRawVideoFrame** video, int* flags, DesireType want) override {
+    if (audio) *audio = nullptr;
+    if (video) *video = nullptr;
+    return Guard(0, [&] {
+      if (film_->scrambled) Throw(e_MissingStream, film_->path + " is copy-protected");
+      NotNull(audio);
+      NotNull(video);
+      if (flags) *flags = flags_;
+      const bool picture = want == dtVideo || (want != dtAudio && videoTime_ <= audioTime_);
+      const bool done =
+          picture ? ReadPicture(video) || ReadSound(audio) : ReadSound(audio) || ReadPicture(video);
+      if (!done && !ended_) {
+        CheckComplete();
+        ended_ = true;
+      }
+      return done ? 1 : 0;
+    });
+  }
+
+  int Eof() override { return ended_; }
+  void Free() override { delete this; }
+
+  void HasAV(bool* video, bool* audio) override {
+    if (video) *video = videoStream_ >= 0;
+    if (audio) *audio = audioStream_ >= 0;
+  }
+
+  int SetProperty(T_AVSourcePropertyID id, int value) override {
+    if (id == spMultiThreadedDecoding) threads_ = value != 0;
+    return id == spMultiThreadedDecoding || id == spDesireFromPlayer;
+  }
+
+ private:
+  bool ReadPicture(IRawVideoFrame** video) {
+    if (videoEnded_) return false;
+    if (!video_) {
+      video_ = std::make_unique<CVideoReader>(film_, static_cast<size_t>(videoStream_), threads_);
+      video_->Seek(start_);
+    }
+    *video = video_->Read();
+    videoEnded_ = !*video;
+    if (videoEnded_) return false;
+    time_ = (*video)->GetTimeStamp();
+    videoTime_ = video_->GetEnd();
+    flags_ &= ~0xFFFF;
+    return true;
+  }
+
+  bool ReadSound(IRawAudioFrame** audio) {
+    if (audioEnded_) return false;
+    if (!audio_) {
+      audio_ = std::make_unique<CAudioReader>(film_, static_cast<size_t>(audioStream_));
+      audio_->Seek(start_);
+    }
+    *audio = audio_->Read();
+    audioEnded_ = !*audio;
+    if (audioEnded_) return false;
+    audioTime_ = audio_->GetEnd();
+    if (videoStream_ < 0) time_ = static_cast<int>((*audio)->GetTimeStamp() / audioTicksPerMs);
+    flags_ &= 0xFFFF;
+    return true;
+  }
+
+  // A file that was cut off, by a broken copy or a full card, ends like any other.
+  void CheckComplete() const {
+    const bool everything = std::all_of(
+        film_->streams.begin(), film_->streams.end(),
+        [&](const StreamInfo& info) { return (info.type == stVideo ? videoStream_ : audioStream_) >= 0; });
+    const int reached = std::max(videoTime_, audioTime_),
+              length = static_cast<int>(film_->duration / audioTicksPerMs);
+    if (film_->lengthFromHeader && everything && reached + missingMs < length)
+      Throw(e_MissingStream, film_->path + " is incomplete: it ends after " + std::to_string(reached / 1000) +
+                                 " of " + std::to_string(length / 1000) + " seconds");
+  }
+
+  std::shared_ptr<const FilmInfo> film_;
+  int videoStream_, audioStream_;  // places in film_->streams, -1 for none
+  bool threads_;
+  std::unique_ptr<CVideoReader> video_;
+  std::unique_ptr<CAudioReader> audio_;
+  bool videoEnded_ = videoStream_ < 0, audioEnded_ = audioStream_ < 0, ended_ = false;
+  int start_ = 0, time_ = 0;
+  int videoTime_ = 0, audioTime_ = 0;  // where the next picture and sound begin
+  int flags_ = -1;
+};
+
+}  // namespace
+
+IAVSource* MakeFFSource(std::shared_ptr<const FilmInfo> film, int video, int audio, bool threads,
+                        IAVManager* manager) {
+  if (film->scrambled) manager->SetProperty("drmErrorCode", (film->path + " is copy-protected").c_str());
+  if (!film->timecode.empty()) {
+    manager->SetProperty("MXFTimecode", film->timecode.c_str());
+    manager->SetProperty("MXFOrigFramerate", film->timecodeRate.c_str());
+  }
+  return new CFFSource(std::move(film), video, audio, threads);
+}
+
+}  // namespace AVBased

@@ -1,0 +1,56 @@
+#pragma once
+
+#include <memory>
+#include <source_location>
+#include <string>
+#include <vector>
+
+#include "media/import/Handles.h"
+#include "platform/IAVImporter.h"
+
+namespace AVBased {
+
+inline constexpr int64_t ticksPerSecond = 10'000'000;  // times of films count in 100 ns
+inline constexpr AVRational ticks{1, ticksPerSecond};
+
+// An open film or sound file. Reads this one file and nothing else: no network, no other files.
+class CInput {
+ public:
+  explicit CInput(const std::string& path);  // throws why it can't be read
+
+  AVFormatContext* operator->() const { return context_.get(); }
+  AVFormatContext* get() const { return context_.get(); }
+
+ private:
+  AVOwned<AVIOContext> file_;
+  AVOwned<AVFormatContext> context_;
+};
+
+// How stored pictures become upright: transposed first, then flipped.
+struct Turn {
+  bool transpose = false, flipX = false, flipY = false;
+  bool None() const { return !transpose && !flipX && !flipY; }
+};
+
+// What is known of a film without decoding it.
+struct FilmInfo {
+  std::string path;
+  const char* format = "";
+  int64_t origin = 0;               // the file's first instant on its own clock, in ticks
+  int64_t duration = 0;             // ticks
+  bool lengthFromHeader = false;    // else it was found by reading
+  std::vector<StreamInfo> streams;  // pictures and sound only; texts live as long as the program
+  std::vector<Turn> turns;          // of each stream
+  bool interlaced = false;
+  bool scrambled = false;              // copy-protected: nothing can be decoded
+  std::string timecode, timecodeRate;  // frame count and "num,den", of MXF files that tell
+};
+
+// Looks into the file, or remembers what it saw when neither size nor time of the file have changed since.
+std::shared_ptr<const FilmInfo> ProbeFilm(const std::string& path);
+
+// "what: film.mp4: FFmpeg's reason"
+[[noreturn]] void ThrowAV(const std::string& path, int error,
+                          std::source_location where = std::source_location::current());
+
+}  // namespace AVBased

@@ -1,0 +1,73 @@
+#pragma once
+
+extern "C" {
+#include <libavcodec/avcodec.h>
+#include <libavformat/avformat.h>
+#include <libavutil/imgutils.h>
+#include <libavutil/pixdesc.h>
+#include <libswresample/swresample.h>
+#include <libswscale/swscale.h>
+}
+
+#include <memory>
+#include <new>
+
+namespace AVBased {
+
+struct EndAV {
+  void operator()(AVCodecContext* context) const { avcodec_free_context(&context); }
+  void operator()(AVCodecParameters* parameters) const { avcodec_parameters_free(&parameters); }
+  void operator()(AVFormatContext* context) const { avformat_close_input(&context); }
+  void operator()(AVFrame* frame) const { av_frame_free(&frame); }
+  void operator()(AVIOContext* file) const { avio_closep(&file); }
+  void operator()(AVPacket* packet) const { av_packet_free(&packet); }
+  void operator()(SwrContext* context) const { swr_free(&context); }
+  void operator()(SwsContext* context) const { sws_freeContext(context); }
+};
+
+template <class T>
+using AVOwned = std::unique_ptr<T, EndAV>;
+
+// What FFmpeg allocates is null only without memory.
+template <class T>
+AVOwned<T> Take(T* object) {
+  if (!object) throw std::bad_alloc();
+  return AVOwned<T>(object);
+}
+
+// What newer releases of FFmpeg keep elsewhere.
+
+inline const int32_t* DisplayMatrix(const AVStream* stream) {
+#if LIBAVCODEC_VERSION_INT >= AV_VERSION_INT(60, 31, 102)
+  const AVPacketSideData* data = av_packet_side_data_get(
+      stream->codecpar->coded_side_data, stream->codecpar->nb_coded_side_data, AV_PKT_DATA_DISPLAYMATRIX);
+  return data && data->size >= 36 ? reinterpret_cast<const int32_t*>(data->data) : nullptr;
+#else
+  size_t size = 0;
+  const uint8_t* data = av_stream_get_side_data(stream, AV_PKT_DATA_DISPLAYMATRIX, &size);
+  return data && size >= 36 ? reinterpret_cast<const int32_t*>(data) : nullptr;
+#endif
+}
+
+inline int64_t DurationOf(const AVFrame* frame) {  // as the file says, in the stream's time base; 0: unknown
+#if LIBAVUTIL_VERSION_INT >= AV_VERSION_INT(57, 30, 100)
+  return frame->duration;
+#else
+  return frame->pkt_duration;
+#endif
+}
+
+struct Fields {
+  bool interlaced, topFirst;
+};
+
+inline Fields FieldsOf(const AVFrame* frame) {
+#if LIBAVUTIL_VERSION_INT >= AV_VERSION_INT(58, 7, 100)
+  return {(frame->flags & AV_FRAME_FLAG_INTERLACED) != 0,
+          (frame->flags & AV_FRAME_FLAG_TOP_FIELD_FIRST) != 0};
+#else
+  return {frame->interlaced_frame != 0, frame->top_field_first != 0};
+#endif
+}
+
+}  // namespace AVBased

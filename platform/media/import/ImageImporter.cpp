@@ -1,0 +1,196 @@
+#include <QImageReader>
+#include <algorithm>
+#include <cstring>
+
+#include "KavroBased/service/Guard.h"
+#include "avsrcutils/CRawVideoFrame.h"
+#include "media/Registry.h"
+#include "platform/IAVImporter.h"
+
+namespace AVBased {
+
+namespace {
+
+constexpr int usualLength = 30000, usualInterval = 40;  // ms
+
+struct Reader : QImageReader {
+  explicit Reader(const std::string& path) : QImageReader(QString::fromStdString(path)) {
+    setAllocationLimit(1024);  // MB: photographers' pictures exceed Qt's own limit
+    setAutoTransform(true);    // photos come upright
+  }
+};
+
+[[noreturn]] void Refuse(const std::string& path, const QImageReader& reader) {
+  Throw(e_FileOperation, "Can't read the picture " + path + ": " + reader.errorString().toStdString());
+}
+
+class CImageSource final : public IAVSource, public IAVSourcePropertySet {
+ public:
+  explicit CImageSource(const std::string& path) : path_(path) {}
+
+  void* GetInterface(const char* name) override {
+    const bool known = std::string_view(name ? name : "") == "IAVSourceSetProperty";
+    return known ? static_cast<IAVSourcePropertySet*>(this) : nullptr;
+  }
+
+  int Seek(unsigned ms) override {
+    next_ = time_ = static_cast<int>(std::min<unsigned>(ms, std::numeric_limits<int>::max() / 2));
+    started_ = ended_ = false;
+    flags_ = -1;
+    return 1;
+  }
+
+  int NextFrame() override { return 1; }
+  int PreFrame() override { return 0; }
+  int GetDuration() override { return length_; }
+  int GetCurTime() override { return time_; }
+
+  int ReadFrame(IRawAudioFrame** audio, IRawVideoFrame** video, int* flags, DesireType) override {
+    if (audio) *audio = nullptr;
+    if (video) *video = nullptr;
+    return Guard(0, [&] {
+      if (flags) *flags = flags_;
+      // Also a length of 0 shows the picture once.
+      if (next_ > length_ || (started_ && next_ == length_)) {
+        ended_ = true;
+        return 0;
+      }
+      *NotNull(video) = Copy();
+      started_ = true;
+      flags_ &= ~0xFFFF;
+      return 1;
+    });
+  }
+
+  int Eof() override { return ended_; }
+  void Free() override { delete this; }
+
+  void HasAV(bool* video, bool* audio) override {
+    if (video) *video = true;
+    if (audio) *audio = false;
+  }
+
+  int SetProperty(T_AVSourcePropertyID id, int value) override {
+    if (id == spPictureDuration) length_ = std::max(value, 0);
+    if (id == spPictureInterval) interval_ = value > 0 ? value : usualInterval;
+    return id >= spDesireFromPlayer && id <= spPictureInterval;
+  }
+
+ private:
+  IRawVideoFrame* Copy() {
+    if (image_.isNull()) {
+      Reader reader(path_);
+      image_ = reader.read().convertToFormat(QImage::Format_ARGB32);
+      if (image_.isNull()) Refuse(path_, reader);
+      memory_.reset(CRawVideoFrame::Allocate(pfBGRA, static_cast<unsigned>(image_.width()),
+                                             static_cast<unsigned>(image_.height())));
+    }
+    const CRawVideoFrame::FrameBuffer& plane = memory_->GetBuffer(0);
+    for (int y = 0; y < image_.height(); ++y)
+      std::memcpy(plane.data + size_t(y) * plane.stride, image_.constScanLine(y), plane.rowBytes);
+    frame_ = std::make_unique<CRawVideoFrame>(false, pfBGRA, static_cast<unsigned>(image_.width()),
+                                              static_cast<unsigned>(image_.height()), true);
+    frame_->GetBuffer(0) = plane;
+    time_ = next_;
+    next_ = std::min(time_ + interval_, std::max(length_, time_));
+    frame_->SetTimeStamp(time_);
+    frame_->SetDuration(static_cast<unsigned>(std::max(next_ - time_, 1)));
+    return frame_.get();
+  }
+
+  std::string path_;
+  QImage image_;
+  Owned<CRawVideoFrame> memory_;
+  std::unique_ptr<CRawVideoFrame> frame_;
+  int length_ = usualLength, interval_ = usualInterval;
+  int next_ = 0, time_ = 0, flags_ = -1;
+  bool started_ = false, ended_ = false;
+};
+
+class CImageImporter final : public IAVImporter {
+ public:
+  const ImporterInfo* GetImporterInfo() override {
+    static const ImporterInfo info{sizeof(ImporterInfo), "ImageImporter", 0, 0, 0};
+    return &info;
+  }
+
+  void* GetInterface(const char*) override { return nullptr; }
+
+  bool Open(const char* path) override {
+    Close();
+    return Guard(false, [&] {
+      Reader reader(NotNull(path));
+      QSize size = reader.size();
+      if (!reader.canRead()) Refuse(path, reader);
+      if (!size.isValid()) size = reader.read().size();  // a format whose header tells none
+      if (size.isEmpty()) Refuse(path, reader);
+      if (reader.transformation() & QImageIOHandler::TransformationRotate90) size.transpose();
+      path_ = path;
+      codec_ =
+          reader.format() == "jpeg" || reader.format() == "jpg" ? "mjpeg" : reader.format().toStdString();
+      stream_ = {};
+      stream_.type = stVideo;
+      stream_.id = 0;
+      stream_.codec = codec_.c_str();
+      stream_.width = size.width();
+      stream_.height = size.height();
+      stream_.rateNum = 1000 / usualInterval;
+      stream_.rateDen = 1;
+      stream_.pixelAspect = 1 << 16 | 1;
+      stream_.duration = usualLength / 1000.0;
+      movie_ = {0, 1, &stream_, "image"};
+      return true;
+    });
+  }
+
+  bool OpenFromStream(KavroBased::IKavroStream*) override {
+    return Guard(false, []() -> bool { Throw(e_NotOffered, "Pictures are only read from files"); });
+  }
+
+  unsigned GetMovieCount() override { return movie_.streamCount; }
+
+  const MovieInfo* GetMovieInfo(unsigned movie) override {
+    return Guard<const MovieInfo*>(nullptr, [&] {
+      CheckMovie(movie);
+      return &movie_;
+    });
+  }
+
+  bool SupportMultipleSource() override { return true; }
+
+  IAVSource* CreateRawSource(unsigned movie, int, int) override {
+    return Guard<IAVSource*>(nullptr, [&] {
+      CheckMovie(movie);
+      return new CImageSource(path_);
+    });
+  }
+
+  IAVCompressedSource* CreateCompressedSource(unsigned, unsigned, const int*) override {
+    return Guard<IAVCompressedSource*>(
+        nullptr, []() -> IAVCompressedSource* { Throw(e_NotOffered, "A picture has no packets"); });
+  }
+
+  IAVSource2* CreateRawSource2(unsigned, SMItemInfo*, unsigned) override {
+    return Guard<IAVSource2*>(
+        nullptr, []() -> IAVSource2* { Throw(e_NotOffered, "Several streams can't be read at once yet"); });
+  }
+
+  void Close() override { movie_ = {}; }
+  void Free() override { delete this; }
+
+ private:
+  void CheckMovie(unsigned movie) const {
+    if (movie >= movie_.streamCount) Throw(e_BadIndex, "Bad movie index");
+  }
+
+  std::string path_, codec_;
+  StreamInfo stream_;
+  MovieInfo movie_;
+};
+
+const Offer<IAVImporter> offer("ImageImporter",
+                               [](IAVManager*) -> IAVImporter* { return new CImageImporter; });
+
+}  // namespace
+
+}  // namespace AVBased

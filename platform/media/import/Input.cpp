@@ -1,0 +1,68 @@
+#include <sys/stat.h>
+
+#include <cerrno>
+#include <cstring>
+#include <string_view>
+
+#include "KavroBased/service/Exception.h"
+#include "media/import/Film.h"
+
+extern "C" {
+#include <libavutil/avstring.h>
+}
+
+namespace AVBased {
+
+namespace {
+
+// Lists of other files or addresses: who opens a film wants that film.
+constexpr const char* playlists[] = {"hls", "dash", "concat", "sdp", "rtsp", "rtp", "imf"};
+
+const AVInputFormat* Recognise(AVIOContext* file, const std::string& path) {
+  const AVInputFormat* format = nullptr;
+  int error = av_probe_input_buffer2(file, &format, path.c_str(), nullptr, 0, 0);
+  // A name like "holiday%2.jpg" looks like a series of pictures.
+  if (error >= 0 && format->flags & AVFMT_NOFILE) {
+    format = nullptr;
+    error = av_probe_input_buffer2(file, &format, nullptr, nullptr, 0, 0);
+  }
+  if (error < 0) ThrowAV(path, error);
+  for (const char* playlist : playlists)
+    if (av_match_name(playlist, format->name))
+      Throw(e_MissingStream, path + " is a list of other files, not a film itself");
+  return format;
+}
+
+int RefuseToOpen(AVFormatContext*, AVIOContext**, const char*, int, AVDictionary**) { return AVERROR(EPERM); }
+
+}  // namespace
+
+void ThrowAV(const std::string& path, int error, std::source_location where) {
+  char text[AV_ERROR_MAX_STRING_SIZE] = {};
+  av_strerror(error, text, sizeof text);
+  Throw(error == AVERROR_INVALIDDATA ? e_MissingStream : e_FileOperation, "Can't read " + path + ": " + text,
+        where);
+}
+
+CInput::CInput(const std::string& path) {
+  struct stat status {};
+  if (::stat(path.c_str(), &status) != 0) ThrowAV(path, AVERROR(errno));
+  if (!S_ISREG(status.st_mode)) Throw(e_FileOperation, path + " is not a file");
+  AVIOContext* file = nullptr;
+  int error = avio_open2(&file, ("file:" + path).c_str(), AVIO_FLAG_READ, nullptr, nullptr);
+  if (error < 0) ThrowAV(path, error);
+  file_.reset(file);
+  const AVInputFormat* format = Recognise(file, path);
+
+  AVFormatContext* context = Take(avformat_alloc_context()).release();
+  context->pb = file;
+  context->io_open = RefuseToOpen;
+  context->protocol_whitelist = av_strdup("file");
+  error = avformat_open_input(&context, path.c_str(), format, nullptr);  // frees it on failure
+  if (error < 0) ThrowAV(path, error);
+  context_.reset(context);
+  error = avformat_find_stream_info(context, nullptr);
+  if (error < 0) ThrowAV(path, error);
+}
+
+}  // namespace AVBased

@@ -1,0 +1,199 @@
+#include <sys/stat.h>
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <mutex>
+
+#include "KavroBased/service/Exception.h"
+#include "media/import/Film.h"
+#include "media/import/Protection.h"
+
+extern "C" {
+#include <libavutil/timecode.h>
+}
+
+namespace AVBased {
+
+namespace {
+
+constexpr AVRational seconds{1, 1};
+constexpr AVRational usualRate{25, 1};
+
+double Seconds(int64_t time, AVRational base) { return static_cast<double>(time) * av_q2d(base); }
+
+// The row-major matrix says where the axes of the stored picture point on the screen.
+Turn ReadTurn(const AVStream* stream) {
+  const int32_t* matrix = DisplayMatrix(stream);
+  if (!matrix) return {};
+  const double a = matrix[0], b = matrix[1], c = matrix[3], d = matrix[4];
+  if (std::abs(a) + std::abs(d) >= std::abs(b) + std::abs(c)) return {false, a < 0, d < 0};
+  return {true, c < 0, b < 0};
+}
+
+// The shortest interval tells the rate of films with even pictures, the average that of all others.
+AVRational FrameRate(const AVStream* stream) {
+  const AVRational even = stream->r_frame_rate, average = stream->avg_frame_rate;
+  if (average.num <= 0 || average.den <= 0) return even.num > 0 && av_q2d(even) <= 240 ? even : usualRate;
+  return even.num > 0 && std::abs(av_q2d(even) / av_q2d(average) - 1) < 0.01 ? even : average;
+}
+
+void DescribeVideo(const AVStream* stream, const Turn& turn, StreamInfo& info) {
+  const AVCodecParameters& codec = *stream->codecpar;
+  info.type = stVideo;
+  info.width = codec.width;
+  info.height = codec.height;
+  // Chroma of half size has no half samples: pictures with it lose their odd last column and row.
+  const AVPixFmtDescriptor* pixels = av_pix_fmt_desc_get(static_cast<AVPixelFormat>(codec.format));
+  if (!pixels || !(pixels->flags & AV_PIX_FMT_FLAG_ALPHA)) {
+    info.width = std::max(info.width & ~1, 2);
+    info.height = std::max(info.height & ~1, 2);
+  }
+  AVRational aspect =
+      stream->sample_aspect_ratio.num > 0 ? stream->sample_aspect_ratio : codec.sample_aspect_ratio;
+  if (aspect.num <= 0 || aspect.den <= 0) aspect = {1, 1};
+  if (turn.transpose) {
+    std::swap(info.width, info.height);
+    std::swap(aspect.num, aspect.den);
+  }
+  av_reduce(&aspect.num, &aspect.den, aspect.num, aspect.den, 0xFFFF);
+  info.pixelAspect = static_cast<unsigned>(aspect.num) << 16 | static_cast<unsigned>(aspect.den);
+  const AVRational rate = FrameRate(stream);
+  info.rateNum = static_cast<unsigned>(rate.num);
+  info.rateDen = static_cast<unsigned>(rate.den);
+}
+
+void DescribeAudio(const AVCodecParameters& codec, StreamInfo& info) {
+  info.type = stAudio;
+  info.sampleRate = codec.sample_rate;
+  info.channels = codec.ch_layout.nb_channels;
+}
+
+// Reads through the file, whose header tells no length, and returns each stream's end in seconds. What lies
+// beyond the first part of a very large file is estimated by its size.
+std::vector<double> MeasureEnds(CInput& input, double origin) {
+  constexpr int64_t enough = int64_t{1} << 28;  // bytes
+  std::vector<double> ends(input->nb_streams, 0);
+  const AVOwned<AVPacket> packet = Take(av_packet_alloc());
+  int64_t read = 0;
+  while (read < enough && av_read_frame(input.get(), packet.get()) >= 0) {
+    const AVStream* stream = input->streams[packet->stream_index];
+    double& end = ends[static_cast<size_t>(packet->stream_index)];
+    const int64_t stamp = packet->pts != AV_NOPTS_VALUE ? packet->pts : packet->dts;
+    const double length = packet->duration > 0 ? Seconds(packet->duration, stream->time_base)
+                          : stream->codecpar->codec_type == AVMEDIA_TYPE_VIDEO
+                              ? av_q2d(av_inv_q(FrameRate(stream)))
+                              : 0;
+    end = std::max(
+        end, stamp == AV_NOPTS_VALUE ? end + length : Seconds(stamp, stream->time_base) - origin + length);
+    read += packet->size;
+    av_packet_unref(packet.get());
+  }
+  const int64_t size = avio_size(input->pb), here = avio_tell(input->pb);
+  if (read >= enough && here > 0 && size > here)
+    for (double& end : ends) end *= static_cast<double>(size) / static_cast<double>(here);
+  return ends;
+}
+
+void ReadTimecode(const AVFormatContext* context, FilmInfo& film) {
+  if (std::string(context->iformat->name) != "mxf") return;
+  const AVDictionaryEntry* text = av_dict_get(context->metadata, "timecode", nullptr, 0);
+  for (unsigned i = 0; i < context->nb_streams; ++i) {
+    const AVStream* stream = context->streams[i];
+    if (!text) text = av_dict_get(stream->metadata, "timecode", nullptr, 0);
+    if (stream->codecpar->codec_type != AVMEDIA_TYPE_VIDEO) continue;
+    const AVRational rate = FrameRate(stream);
+    AVTimecode timecode;
+    if (text && av_timecode_init_from_string(&timecode, rate, text->value, nullptr) >= 0) {
+      film.timecode = std::to_string(timecode.start);
+      film.timecodeRate = std::to_string(rate.num) + "," + std::to_string(rate.den);
+    }
+    return;
+  }
+}
+
+std::shared_ptr<const FilmInfo> Probe(const std::string& path) {
+  auto film = std::make_shared<FilmInfo>();
+  film->path = path;
+  film->scrambled = IsScrambled(path);
+  CInput input(path);
+  film->format = input->iformat->name;
+  // A start below 0 is a sound decoder's run-up, except on the running clock of broadcasts.
+  const bool runningClock = input->iformat->flags & AVFMT_TS_DISCONT;
+  int64_t start = input->start_time == AV_NOPTS_VALUE ? 0 : input->start_time;
+  if (!runningClock) start = std::max<int64_t>(start, 0);
+  film->origin = av_rescale_q(start, AV_TIME_BASE_Q, ticks);
+  const double origin = Seconds(start, AV_TIME_BASE_Q);
+
+  double length = input->duration > 0 ? Seconds(input->duration, AV_TIME_BASE_Q) : 0;
+  const bool guessed = length == 0 || input->duration_estimation_method == AVFMT_DURATION_FROM_BITRATE;
+  film->lengthFromHeader = input->duration_estimation_method == AVFMT_DURATION_FROM_STREAM && !guessed;
+  for (unsigned i = 0; i < input->nb_streams; ++i) {
+    const AVStream* stream = input->streams[i];
+    const AVCodecParameters& codec = *stream->codecpar;
+    const bool cover = stream->disposition & AV_DISPOSITION_ATTACHED_PIC;
+    StreamInfo info;
+    Turn turn;
+    if (codec.codec_type == AVMEDIA_TYPE_VIDEO && !cover && codec.width > 0 && codec.height > 0) {
+      turn = ReadTurn(stream);
+      DescribeVideo(stream, turn, info);
+      film->interlaced |= codec.field_order > AV_FIELD_PROGRESSIVE;
+    } else if (codec.codec_type == AVMEDIA_TYPE_AUDIO && codec.sample_rate > 0 &&
+               codec.ch_layout.nb_channels > 0) {
+      DescribeAudio(codec, info);
+    } else {
+      continue;
+    }
+    info.id = static_cast<int>(i);
+    info.codec = avcodec_get_name(codec.codec_id);
+    info.bitRate = static_cast<unsigned>(std::clamp<int64_t>(codec.bit_rate, 0, UINT_MAX));
+    if (stream->duration > 0 && !guessed) {
+      const int64_t begin = stream->start_time == AV_NOPTS_VALUE ? 0 : stream->start_time;
+      info.duration = Seconds(begin + stream->duration, stream->time_base) - origin;
+    }
+    film->streams.push_back(info);
+    film->turns.push_back(turn);
+  }
+  if (film->streams.empty() && !film->scrambled)
+    Throw(e_MissingStream, "There are neither pictures nor sound in " + path);
+  ReadTimecode(input.get(), *film);
+  if (guessed) {
+    const std::vector<double> ends = MeasureEnds(input, origin);
+    for (StreamInfo& info : film->streams) info.duration = ends[static_cast<size_t>(info.id)];
+    length = 0;
+  }
+  for (const StreamInfo& info : film->streams) length = std::max(length, info.duration);
+  for (StreamInfo& info : film->streams)
+    if (info.duration <= 0) info.duration = length;
+  film->duration = std::llround(length * ticksPerSecond);
+  return film;
+}
+
+}  // namespace
+
+std::shared_ptr<const FilmInfo> ProbeFilm(const std::string& path) {
+  struct Seen {
+    int64_t size = 0, seconds = 0, nanoseconds = 0;
+    std::shared_ptr<const FilmInfo> film;
+  };
+  static std::mutex mutex;
+  static std::map<std::string, Seen> cache;
+  struct stat status {};
+  if (::stat(path.c_str(), &status) != 0) ThrowAV(path, AVERROR(errno));
+  const auto unchanged = [&](const Seen& seen) {
+    return seen.size == status.st_size && seen.seconds == status.st_mtim.tv_sec &&
+           seen.nanoseconds == status.st_mtim.tv_nsec;
+  };
+  {
+    std::lock_guard lock(mutex);
+    const auto found = cache.find(path);
+    if (found != cache.end() && unchanged(found->second)) return found->second.film;
+  }
+  const std::shared_ptr<const FilmInfo> film = Probe(path);
+  std::lock_guard lock(mutex);
+  if (cache.size() >= 1000) cache.clear();
+  cache[path] = {status.st_size, status.st_mtim.tv_sec, status.st_mtim.tv_nsec, film};
+  return film;
+}
+
+}  // namespace AVBased

@@ -1,0 +1,52 @@
+#include "media/import/Protection.h"
+
+#include <array>
+#include <cstdint>
+#include <cstring>
+#include <fstream>
+
+#include "KavroBased/service/Exception.h"
+
+namespace AVBased {
+
+namespace {
+
+constexpr size_t sectorSize = 2048, sectorsAtOnce = 64;
+constexpr int places = 16;  // spread over the file: some parts of a protected disc are in the clear
+
+// A sector is one pack: its header, then packets whose own header tells whether they are scrambled.
+bool IsScrambledSector(const uint8_t* sector) {
+  constexpr uint8_t packStart[] = {0, 0, 1, 0xBA};
+  if (std::memcmp(sector, packStart, sizeof packStart) != 0) return false;
+  const uint8_t* packet = sector + 14 + (sector[13] & 7);
+  const uint8_t id = packet[3];
+  const bool hasHeader = id == 0xBD || (id >= 0xC0 && id <= 0xEF);
+  const bool starts = packet[0] == 0 && packet[1] == 0 && packet[2] == 1;
+  return starts && hasHeader && (packet[6] & 0xC0) == 0x80 && (packet[6] & 0x30) != 0;
+}
+
+}  // namespace
+
+bool IsScrambled(const std::string& path) {
+  std::ifstream file(path, std::ios::binary | std::ios::ate);
+  const std::streamoff size = file.tellg();
+  std::array<uint8_t, sectorSize * sectorsAtOnce> data{};
+  const auto read = [&](std::streamoff from) {
+    file.clear();
+    file.seekg(from);
+    file.read(reinterpret_cast<char*>(data.data()), data.size());
+    return static_cast<size_t>(file.gcount());
+  };
+  if (read(0) < sectorSize) return false;
+  if (std::memcmp(data.data(), "TiVo", 4) == 0)
+    Throw(e_MissingStream, path + " is an encrypted TiVo recording");
+  if (std::memcmp(data.data(), "\0\0\1\xBA", 4) != 0) return false;
+  for (int place = 0; place < places; ++place) {
+    const size_t sectors = read(size / places * place / sectorSize * sectorSize) / sectorSize;
+    for (size_t i = 0; i < sectors; ++i)
+      if (IsScrambledSector(data.data() + i * sectorSize)) return true;
+  }
+  return false;
+}
+
+}  // namespace AVBased

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <string>
+
+#include "KavroBased/service/Exception.h"
+#include "platform/IAVManager.h"
+#include "platform/Owned.h"
+
+// A file that the ffmpeg program makes once for all tests of this run.
+inline std::string MakeClip(const std::string& name, const std::string& arguments) {
+  static const std::filesystem::path folder = [] {
+    char pattern[] = "/tmp/discloom-clips-XXXXXX";
+    return std::filesystem::path(mkdtemp(pattern));
+  }();
+  struct Cleanup {
+    ~Cleanup() { std::filesystem::remove_all(folder); }
+  };
+  static const Cleanup cleanup;
+  const std::string path = folder / name;
+  if (std::filesystem::exists(path)) return path;
+  const std::string command = "ffmpeg -v error -nostdin -y " + arguments + " '" + path + "'";
+  EXPECT_EQ(std::system(command.c_str()), 0) << command;
+  return path;
+}
+
+inline AVBased::IAVManager* Manager() {
+  static const Owned<AVBased::IAVManager> manager(CreateAVManager(PROGRAM_DIR, nullptr));
+  return manager.get();
+}
+
+inline Owned<AVBased::IAVSource> OpenSource(const std::string& url, const AVBased::MovieInfo** info = nullptr,
+                                            const char* importer = nullptr) {
+  Owned<AVBased::IAVSource> source(
+      Manager()->CreateSource(url.c_str(), importer, nullptr, nullptr, nullptr, info));
+  EXPECT_TRUE(source) << url << ": " << GetKavroException()->GetExceptionMsg();
+  return source;
+}
