@@ -165,3 +165,34 @@ TEST(VideoFilters, BlurLetsNoHiddenColourShineThrough) {
   EXPECT_GT(edge.a, 40);
   EXPECT_LT(edge.a, 200);
 }
+
+TEST(VideoFilters, ATurnedPictureFitsTheWindowThatIsCutOutLater) {
+  const Colour red{220, 30, 30}, blue{30, 40, 220};
+  const struct {
+    int width, height;
+    const char* direction;
+    int turnedWidth, turnedHeight;
+    Colour above;
+  } cases[] = {
+      {160, 90, "2", 51, 90, red},  // clockwise: the left side comes up
+      {160, 90, "1", 51, 90, blue},
+      {90, 160, "2", 90, 51, red},
+      {100, 100, "2", 76, 76, red},
+  };
+  for (const unsigned format : formats)
+    for (const auto& c : cases) {
+      const Frame frame =
+          Paint(format, c.width, c.height, [&](int x, int) { return x < c.width / 2 ? red : blue; });
+      MakeFilter("EffectNameRotate90X", {{"Rotate90XDerection", c.direction}})
+          ->ProcessFrameInPlace(nullptr, 0, frame.get());
+      const int left = (c.width - c.turnedWidth) / 2, top = (c.height - c.turnedHeight) / 2;
+      const Colour clear = format == pfBGRA ? Colour{0, 0, 0, 0} : Colour{};
+      EXPECT_LE(ColourAt(frame.get(), c.width / 2, top + 6).DistanceTo(c.above), 4) << c.width << c.direction;
+      if (left > 4) {
+        EXPECT_LE(ColourAt(frame.get(), left - 4, c.height / 2).DistanceTo(clear), 1) << c.width;
+      }
+      if (top > 4) {
+        EXPECT_LE(ColourAt(frame.get(), c.width / 2, top - 4).DistanceTo(clear), 1) << c.width;
+      }
+    }
+}

@@ -1,0 +1,48 @@
+#pragma once
+
+#include <string>
+
+#include "media/filters/VideoFilter.h"
+#include "media/pixels/Overlay.h"
+
+namespace AVBased {
+
+// What shows at one place of the frame while the old picture gives way to the new one.
+struct Mix {
+  float next;        // the new picture's share; below 0 counts as 0, above 1 as 1
+  float oldX, newX;  // the column of either picture that stands here; beyond its edges it is clear
+};
+
+// The change at its progress from 0 to 1. Sizes and places count pixels; a pixel's middle is at ….5.
+struct Stage {
+  float width, height, progress;
+};
+using MixFunction = Mix (*)(const Stage& stage, float x, float y);
+
+// The share at the smooth edge of a mask, of a distance in pixels that is positive inside.
+inline float Edge(float distance) { return distance + 0.5f; }
+
+// A slideshow's picture and, from a start time on, its change into the next one, over the incoming frame.
+// All transitions are this filter; each only adds its mix.
+class Transition : public VideoFilter {
+ public:
+  Transition(IAVManager* manager, MixFunction mix) : manager_(manager), mix_(mix) {}
+
+ private:
+  // A file's first picture, fitted into the frame with clear space around it.
+  struct Still {
+    std::string path;
+    QImage fitted;
+  };
+
+  void Set(std::string_view name, const char* value) override;
+  void Apply(IRawVideoFrame* frame, int ms, const Placement& placement) override;
+  const QImage& Fit(Still& still, QSize size);
+
+  IAVManager* manager_;
+  MixFunction mix_;
+  double duration_ = 0, start_ = 0;  // ms; the start may lie before the first frame
+  Still old_, next_;
+};
+
+}  // namespace AVBased
