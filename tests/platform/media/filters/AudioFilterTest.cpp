@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <QTemporaryDir>
+#include <cstdlib>
+
 #include "Painting.h"
 #include "avsrcutils/CRawAudioFrame.h"
 
@@ -55,4 +58,40 @@ TEST(AudioFilters, AFadeFollowsTheTimeOfEverySample) {
   EXPECT_EQ(fade("0", "1.00", 99), (Samples{0, 0, 0, 0, 250, 250, 500, 500}));
   EXPECT_EQ(fade("1.00", "0", 101), (Samples{750, 750, 500, 500, 250, 250, 0, 0}));
   EXPECT_EQ(fade("1.00", "0", 5000), Samples(8, 0));
+}
+
+// The file says which of its tenths of a second is heard: each is louder than the one before.
+TEST(AudioFilters, AReplacementFollowsTheTimeAndLoopsOrFallsSilent) {
+  const QTemporaryDir folder;
+  const std::string path = (folder.path() + "/is this it?.wav").toStdString();
+  ASSERT_EQ(
+      std::system(
+          ("ffmpeg -v error -f lavfi -i 'aevalsrc=floor(t*10+0.001)/20|floor(t*10+0.001)/20:s=8000:d=0.5' '" +
+           path + "'")
+              .c_str()),
+      0);
+  const struct {
+    const char* loop;
+    int seek;
+    std::vector<int> tenths;
+  } cases[] = {
+      {"0", 0, {0, 1, 2, 3, 4, 0, 0}},         {"0", 300, {3, 4, 0}}, {"0", 900, {0}},
+      {"1", 300, {3, 4, 0, 1, 2, 3, 4, 0, 1}}, {"1", 1200, {2, 3}},
+  };
+  for (const auto& [loop, seek, tenths] : cases) {
+    const auto filter = MakeAudioFilter("audio_replace",
+                                        {{"audio_replace_path", path.c_str()}, {"audio_replace_loop", loop}});
+    filter->Seek(seek * audioTicksPerMs);
+    for (const int tenth : tenths) {
+      Block block(std::vector<int16_t>(200, 77), 0);
+      filter->ProcessFrameInPlace(&block.frame);
+      EXPECT_NEAR(block.samples[100], tenth * 32768 / 20, 60) << loop << " from " << seek;
+      EXPECT_NEAR(block.samples[101], tenth * 32768 / 20, 60);
+    }
+  }
+
+  Block block({7, 7}, 0);
+  MakeAudioFilter("audio_replace", {{"audio_replace_path", "/nowhere/song.mp3"}})
+      ->ProcessFrameInPlace(&block.frame);
+  EXPECT_EQ(block.samples, (std::vector<int16_t>{0, 0}));
 }
