@@ -1,5 +1,7 @@
 #include "media/NestedSource.h"
 
+#include <utility>
+
 #include "KavroBased/service/Guard.h"
 
 namespace AVBased {
@@ -63,6 +65,21 @@ CNesting::~CNesting() { --depth; }
 
 void CNesting::Check() {
   if (tooDeep) Throw(e_General, "Timelines are nested too deeply, or one contains itself");
+}
+
+CNestingLevel::CNestingLevel() : depth_(depth) {}
+
+CNestingLevel::~CNestingLevel() {
+  if (tooDeep_) tooDeep = true;
+}
+
+void CNestingLevel::Run(const std::function<void()>& body) {
+  const int depthHere = std::exchange(depth, depth_);
+  const bool tooDeepHere = std::exchange(tooDeep, false);
+  Guard(body);
+  if (tooDeep) tooDeep_ = true;
+  depth = depthHere;
+  tooDeep = tooDeepHere;
 }
 
 IAVSource* MakeNestedSource(OpenedSource opened) { return new CNestedSource(std::move(opened)); }

@@ -1,0 +1,139 @@
+#include "media/composite/Clip.h"
+
+#include <QImageReader>
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+#include "KavroBased/service/Guard.h"
+
+namespace AVBased {
+
+namespace {
+
+constexpr uint16_t naturalSize = 65535;
+
+// How far a time lies between two others, from 0 to 1.
+double GetPart(int64_t ms, int64_t from, int64_t to) {
+  return std::clamp(static_cast<double>(ms - from) / static_cast<double>(std::max<int64_t>(to - from, 1)),
+                    0.0, 1.0);
+}
+
+int Between(int from, int to, double part) {
+  return static_cast<int>(std::lround(from + (to - from) * part));
+}
+
+bool Moves(const tagClipInfo& info) { return info.run_end_time > info.run_start_time; }
+
+QImage Load(const std::string& path) {
+  QImageReader reader(QString::fromStdString(path));
+  const QImage image = reader.read();
+  if (image.isNull())
+    Throw(e_FileOperation, "Can't read the picture " + path + ": " + reader.errorString().toStdString());
+  return image.convertToFormat(QImage::Format_ARGB32_Premultiplied);
+}
+
+// A mask without clear parts cuts by its brightness.
+QImage AsMask(QImage image) {
+  bool opaque = true;
+  for (int y = 0; y < image.height() && opaque; ++y) {
+    const auto* row = reinterpret_cast<const QRgb*>(image.constScanLine(y));
+    opaque = std::all_of(row, row + image.width(), [](QRgb pixel) { return qAlpha(pixel) == 255; });
+  }
+  if (!opaque) return image;
+  for (int y = 0; y < image.height(); ++y) {
+    auto* row = reinterpret_cast<QRgb*>(image.scanLine(y));
+    std::transform(row, row + image.width(), row, [](QRgb pixel) { return qRgba(0, 0, 0, qGray(pixel)); });
+  }
+  return image;
+}
+
+}  // namespace
+
+// A shape that can't be read is left out, and not looked for again with every frame.
+const QImage& Clip::Shape::Fit(const std::string& newPath, QSize size, QImage (*make)(QImage)) {
+  if (path != newPath) {
+    path = newPath;
+    original = fitted = {};
+    if (!path.empty()) Guard([&] { original = make(Load(path)); });
+  }
+  if (!original.isNull() && fitted.size() != size)
+    fitted = original.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+  return fitted;
+}
+
+bool Clip::IsOnScreen(int ms) const {
+  return ms >= info.start && (info.duration < 0 || int64_t{ms} - info.start < info.duration);
+}
+
+void Clip::Prepare(int ms) {
+  const int64_t time = int64_t{ms} - info.start + info.watermark_item_offset;
+  const bool changed =
+      reader_.Show(static_cast<int>(std::clamp<int64_t>(time, 0, INT32_MAX)), info.loop != 0);
+  if (!reader_.GetFrame()) return;  // what was shown last stays
+
+  const QSize size = GetSize();
+  if (size.isEmpty()) {
+    picture_ = {};
+    return;
+  }
+  if (changed || picture_.size() != size || mask_.path != info.any_shape_watermark_mask_path ||
+      !effects.empty()) {
+    Owned<IRawVideoFrame> copy;
+    picture_ = scaler_.Scale(ApplyEffects(ms - info.start, copy), size);
+    CutOut(mask_.Fit(info.any_shape_watermark_mask_path, size, AsMask));
+  }
+  ring_.Fit(info.any_shape_watermark_mask_ring_path, size, [](QImage image) { return image; });
+}
+
+void Clip::Draw(IRawVideoFrame* frame, int ms, QPoint origin) const {
+  const QPoint place = origin + GetPosition(ms);
+  const int opacity = GetOpacity(ms);
+  LayOver(frame, place, picture_, opacity);
+  LayOver(frame, place, ring_.fitted, opacity);
+}
+
+// The source's picture itself when no effect is on, else a copy: the same picture may be needed again.
+IRawVideoFrame* Clip::ApplyEffects(int ms, Owned<IRawVideoFrame>& copy) {
+  for (const Effect& effect : effects) {
+    if (ms < effect.start || (effect.duration >= 0 && ms - effect.start > effect.duration)) continue;
+    if (!copy) copy.reset(NotNull(reader_.GetFrame()->Clone()));
+    constexpr Placement none;
+    effect.filter->ProcessFrameInPlace(&none, ms, copy.get());
+  }
+  return copy ? copy.get() : reader_.GetFrame();
+}
+
+void Clip::CutOut(const QImage& mask) {
+  if (mask.isNull()) return;
+  for (int y = 0; y < picture_.height(); ++y) {
+    const auto* shares = reinterpret_cast<const uint32_t*>(mask.constScanLine(y));
+    auto* pixels = reinterpret_cast<uint32_t*>(picture_.scanLine(y));
+    for (int x = 0; x < picture_.width(); ++x) pixels[x] = Times(pixels[x], shares[x] >> 24);
+  }
+}
+
+QSize Clip::GetSize() const {
+  unsigned width = 0, height = 0;
+  reader_.GetFrame()->GetDimension(&width, &height);
+  return {info.width == naturalSize ? static_cast<int>(width) : info.width,
+          info.height == naturalSize ? static_cast<int>(height) : info.height};
+}
+
+QPoint Clip::GetPosition(int ms) const {
+  if (!Moves(info)) return {info.x, info.y};
+  const double part = GetPart(ms, info.run_start_time, info.run_end_time);
+  return {Between(info.x, info.x_end, part), Between(info.y, info.y_end, part)};
+}
+
+// Changes during the move; without one, from the clip's first moment on screen to its last.
+int Clip::GetOpacity(int ms) const {
+  const int begin = info.watermark_transparent_begin, end = info.watermark_transparent_end;
+  if (begin == end && begin <= 0) return 255;  // records that were only zeroed
+  const int64_t length = info.duration >= 0 ? info.duration : reader_.GetSource()->GetDuration();
+  const double part = Moves(info) ? GetPart(ms, info.run_start_time, info.run_end_time)
+                                  : GetPart(ms, info.start, info.start + length);
+  return std::clamp(Between(begin, end, part), 0, 255);
+}
+
+}  // namespace AVBased

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <QImage>
+#include <vector>
+
+#include "media/composite/ClipReader.h"
+#include "media/pixels/Overlay.h"
+#include "platform/ClipInfo.h"
+#include "platform/Filters.h"
+
+namespace AVBased {
+
+// One picture, film, timeline or text over the frames: what it shows at a time, and where.
+class Clip {
+ public:
+  struct Effect {
+    int start, duration;  // ms of the clip's time on screen; a negative duration lasts to its end
+    Owned<IVideoFilter> filter;
+  };
+
+  Clip(IAVManager* manager, const char* url, const tagClipInfo& placement)
+      : info(placement), reader_(manager, url) {}
+
+  bool IsOnScreen(int ms) const;
+  void Prepare(int ms);  // reads and fits the picture for that time; clips may do so side by side
+  void Draw(IRawVideoFrame* frame, int ms, QPoint origin) const;
+  void Refresh() { reader_.Refresh(); }
+  IAVSource* GetSource() const { return reader_.GetSource(); }
+
+  tagClipInfo info;
+  std::vector<Effect> effects;
+
+ private:
+  // A picture from a file, stretched to the clip's size.
+  struct Shape {
+    std::string path;
+    QImage original, fitted;
+
+    const QImage& Fit(const std::string& newPath, QSize size, QImage (*make)(QImage));
+  };
+
+  IRawVideoFrame* ApplyEffects(int ms, Owned<IRawVideoFrame>& copy);
+  void CutOut(const QImage& mask);
+  QSize GetSize() const;
+  QPoint GetPosition(int ms) const;
+  int GetOpacity(int ms) const;
+
+  ClipReader reader_;
+  FrameScaler scaler_;
+  QImage picture_;
+  Shape mask_, ring_;
+};
+
+}  // namespace AVBased

@@ -1,0 +1,111 @@
+#include <algorithm>
+#include <map>
+#include <memory>
+#include <string_view>
+
+#include "KavroBased/service/Guard.h"
+#include "media/NestedSource.h"
+#include "media/composite/Clip.h"
+#include "media/filters/VideoFilter.h"
+#include "media/pixels/Slices.h"
+#include "platform/IAVComposite.h"
+#include "platform/IAVManager.h"
+
+namespace AVBased {
+
+namespace {
+
+class Compositor final : public VideoFilter, public IAVComposite, public IAVCompositeClipEffect {
+ public:
+  explicit Compositor(IAVManager* manager) : manager_(manager) {}
+
+  void* GetInterface(const char* name) override {
+    const std::string_view asked = name ? name : "";
+    if (asked == "IAVComposite") return static_cast<IAVComposite*>(this);
+    if (asked == "IAVCompositeClipEffect") return static_cast<IAVCompositeClipEffect*>(this);
+    return nullptr;
+  }
+
+  // A frame that may be changed is drawn into and returned.
+  IRawVideoFrame* ProcessFrame(const Placement* placement, int ms, IRawVideoFrame* frame) override {
+    if (!frame || !frame->CanBeModified()) return VideoFilter::ProcessFrame(placement, ms, frame);
+    ProcessFrameInPlace(placement, ms, frame);
+    return frame;
+  }
+
+  int AddClip(const char* url, const tagClipInfo* info) override {
+    return Guard(-1, [&] {
+      clips_.emplace(nextId_, std::make_unique<Clip>(manager_, NotNull(url), *NotNull(info)));
+      return nextId_++;
+    });
+  }
+
+  void RemoveClip(int id) override { clips_.erase(id); }
+
+  IAVSource* GetClipSource(int id) override {
+    const Clip* clip = Find(id);
+    return clip ? clip->GetSource() : nullptr;
+  }
+
+  bool GetClipInfo(int id, tagClipInfo* info) override {
+    const Clip* clip = Find(id);
+    if (clip && info) *info = clip->info;
+    return clip && info;
+  }
+
+  bool SetClipInfo(int id, const tagClipInfo* info) override {
+    Clip* clip = Find(id);
+    if (clip && info) clip->info = *info;
+    return clip && info;
+  }
+
+  void RefreshClip(int id) override {
+    if (Clip* clip = Find(id)) clip->Refresh();
+  }
+
+  int AddEffect(int id, const char* name, int start, int duration) override {
+    Clip* clip = Find(id);
+    Owned<IVideoFilter> filter(clip ? manager_->CreateVideoFilter(name) : nullptr);
+    if (!filter || filter->GetKind() != videoEffectKind) return -1;
+    clip->effects.push_back({start, duration, std::move(filter)});
+    return static_cast<int>(clip->effects.size()) - 1;
+  }
+
+  IVideoFilter* GetEffect(int id, int effect) override {
+    const Clip* clip = Find(id);
+    const bool known = clip && effect >= 0 && effect < static_cast<int>(clip->effects.size());
+    return known ? clip->effects[static_cast<size_t>(effect)].filter.get() : nullptr;
+  }
+
+ private:
+  void Apply(IRawVideoFrame* frame, int ms, const Placement& placement) override {
+    std::vector<Clip*> visible;
+    for (const auto& [id, clip] : clips_)
+      if (clip->IsOnScreen(ms)) visible.push_back(clip.get());
+    std::stable_sort(visible.begin(), visible.end(),
+                     [](const Clip* a, const Clip* b) { return a->info.zIndex < b->info.zIndex; });
+
+    // A menu shows several films at once; each is decoded on a processor of its own.
+    CNestingLevel level;
+    InSlices(static_cast<int>(visible.size()), 1, [&](int first, int last) {
+      for (int i = first; i < last; ++i) level.Run([&] { visible[static_cast<size_t>(i)]->Prepare(ms); });
+    });
+    for (const Clip* clip : visible) clip->Draw(frame, ms, {placement.x, placement.y});
+  }
+
+  Clip* Find(int id) const {
+    const auto found = clips_.find(id);
+    return found == clips_.end() ? nullptr : found->second.get();
+  }
+
+  IAVManager* manager_;
+  std::map<int, std::unique_ptr<Clip>> clips_;  // in the order of adding
+  int nextId_ = 0;
+};
+
+const Offer<IVideoFilter> offer("VideoComposite",
+                                [](IAVManager* manager) -> IVideoFilter* { return new Compositor(manager); });
+
+}  // namespace
+
+}  // namespace AVBased
