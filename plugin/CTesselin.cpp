@@ -15,8 +15,11 @@ const ImporterInfo* CTesselin::GetImporterInfo() { return &gImporterInfo; }
 
 void* CTesselin::GetInterface(const char* name) {
   return Guard<void*>(nullptr, [&]() -> void* {
-    if (std::string_view(NotNull(name)) != ISimpleEditTimeLineName) Throw(e_NotOffered, name);
-    return static_cast<ISimpleEditTimeLine*>(&timeline_);
+    const std::string_view asked = NotNull(name);
+    if (asked == ISimpleEditTimeLineName) return static_cast<ISimpleEditTimeLine*>(&timeline_);
+    if (asked == "IUpdateSEAVSource") return static_cast<IUpdateSEAVSource*>(this);
+    if (asked == "IAVSourceSetProperty") return static_cast<IAVSourcePropertySet*>(this);
+    Throw(e_NotOffered, name);
   });
 }
 
@@ -38,9 +41,27 @@ const MovieInfo* CTesselin::GetMovieInfo(unsigned movie) {
   });
 }
 
-IAVSource* CTesselin::CreateRawSource(unsigned, int, int) {
-  return Guard<IAVSource*>(nullptr,
-                           []() -> IAVSource* { Throw(e_NotOffered, "Timelines can't be played yet"); });
+IAVSource* CTesselin::CreateRawSource(unsigned, int, int audio) {
+  return Guard<IAVSource*>(nullptr, [&] {
+    CSimpleEditTimeLine played = timeline_;
+    if (audio == noStream && played.mode == tmAudioAndVideo) played.mode = tmVideoOnly;
+    auto* source = new CSimpleEditAVSource(manager_, played, threads_);
+    lastSource_ = source->Watch();
+    return source;
+  });
+}
+
+IAVSource* CTesselin::UpdateSEAVSource() {
+  return Guard<IAVSource*>(nullptr, [&] {
+    NotNull(lastSource_.lock().get())->Free();
+    return CreateRawSource(0, firstStream, firstStream);
+  });
+}
+
+int CTesselin::SetProperty(T_AVSourcePropertyID id, int value) {
+  if (id != spMultiThreadedDecoding) return 0;
+  threads_ = value != 0;
+  return 1;
 }
 
 IAVCompressedSource* CTesselin::CreateCompressedSource(unsigned, unsigned, const int*) {

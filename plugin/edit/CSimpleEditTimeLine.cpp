@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "KavroBased/service/Guard.h"
-#include "plugin/edit/CNesting.h"
+#include "plugin/edit/CLoading.h"
 #include "plugin/edit/MediaFacts.h"
 #include "plugin/edit/QvlFile.h"
 
@@ -67,7 +67,7 @@ bool CSimpleEditTimeLine::Edit(int item, F change) {
 
 bool CSimpleEditTimeLine::LoadFromFile(const char* path) {
   return Guard(false, [&] {
-    const CNesting loading{std::string(NotNull(path))};
+    const CLoading loading{std::string(NotNull(path))};
     SETimeLine read = ReadQvlFile(path);
     ReloadAVInfo(read, *manager_);
     loading.CheckLoop();

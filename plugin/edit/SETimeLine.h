@@ -48,9 +48,6 @@ struct SETimeLineItem {
 struct SETimeLine {
   int GetDuration() const;
   double GetFrameRate() const;  // fps, or 0 when a file brought one that no timeline can have
-  // The item that plays at a time, and the position in its own file. At a boundary the earlier one wins.
-  // Null behind the end.
-  const SETimeLineItem* GetItemFromTime(int* index, unsigned time, int* position) const;
 
   std::list<SETimeLineItem> items;  // a list, because texts of items are lent out
   uint16_t width = 0, height = 0;   // 0, no format, no rate: the items' own

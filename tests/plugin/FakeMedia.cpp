@@ -81,7 +81,8 @@ class CFakeSource final : public IAVSource, public IAVSourcePropertySet {
   double SoundTime() const { return nextSample_ / SamplesPerMs(); }
 
   IRawVideoFrame* NextPicture() {
-    const int start = std::max(from_, PictureTime(nextPicture_)), end = PictureTime(++nextPicture_);
+    const int start = std::max(from_, PictureTime(nextPicture_)),
+              end = std::min(PictureTime(++nextPicture_), clip_.lengthMs);
     picture_->SetTimeStamp(start);
     picture_->SetDuration(static_cast<unsigned>(end - start));
     picture_->SetDuplicatedCount(1, 0);

@@ -103,23 +103,6 @@ TEST_F(TimeLine, PositionsBeyondAListAppendAndBadOnesChangeNothing) {
   EXPECT_EQ(info.source_importer, nullptr);
 }
 
-TEST_F(TimeLine, AtABoundaryTheEarlierItemPlays) {
-  line.InsertItem(-1, "a", nullptr, 100, 1100, 0, 0);
-  line.InsertItem(-1, "b", nullptr, 500, 2500, 0, 0);
-  line.items.front().duration = 1000;
-  line.items.back().duration = 2000;
-  int index = -1, position = 0;
-  line.GetItemFromTime(&index, 1000, &position);
-  EXPECT_EQ(std::pair(index, position), std::pair(0, 1100));
-  line.GetItemFromTime(&index, 1001, &position);
-  EXPECT_EQ(std::pair(index, position), std::pair(1, 501));
-  EXPECT_EQ(line.GetItemFromTime(&index, 3001, &position), nullptr);
-  line.items.front().failed = true;
-  EXPECT_EQ(line.GetDuration(), 2000);
-  line.GetItemFromTime(&index, 0, &position);
-  EXPECT_EQ(index, 1);
-}
-
 TEST_F(TimeLine, AFileWrittenReadAndWrittenAgainIsTheSameInAnyLanguage) {
   manager.clips["/films/b.mp4"] = {};
   FillEverything(line);

@@ -1,0 +1,65 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "platform/FrameHelpers.h"
+#include "platform/IAVComposite.h"
+#include "platform/IAVManager.h"
+#include "platform/Owned.h"
+#include "plugin/edit/SETimeLine.h"
+#include "plugin/play/CTrimedAVSource.h"
+
+namespace AVBased {
+
+struct PlayOptions {
+  bool threads = false;  // decode with all processors
+  bool preview = false;  // play on without what can't be opened
+};
+
+// An item of a timeline while it plays: its clip, and what changes its pictures.
+class COpenItem {
+ public:
+  // Throws an error that names the file. An item without an end of its own learns its duration here.
+  // Item, timeline and manager must outlive the object.
+  COpenItem(IAVManager& manager, const SETimeLine& timeline, SETimeLineItem& item,
+            const PlayOptions& options);
+
+  // Frames from that many ms into the item, which is where the timeline stands at `at`.
+  // replacement: the sound of the whole timeline, or null.
+  void Start(unsigned offset, int at, CReplaceAudioSource* replacement, const SoundFormat& silence);
+  CTrimedAVSource& GetFrames() { return *frames_; }  // once started
+
+  // All edits of a picture that is so many ms into the item. Valid until the next call.
+  IRawVideoFrame* Draw(IRawVideoFrame* frame, int position);
+
+  IAVSource* GetSource() { return source_.get(); }
+  const SETimeLineItem& GetItem() const { return item_; }
+
+ private:
+  struct VideoEffect {
+    unsigned start, duration;
+    Owned<IVideoFilter> filter;
+  };
+
+  void OpenClip(const SETimeLine& timeline, const PlayOptions& options);
+  void OpenReplacement();
+  void TellPictureLength();
+  void AddEffects();
+  void AddWaterMarks(bool preview);
+  void AddWaterMark(IAVComposite& composite, const tagWaterMarkNode& watermark);
+
+  IAVManager& manager_;
+  SETimeLineItem& item_;
+  const SimpleEditTimeLineMode mode_;
+  Owned<IAVSource> source_, replacementSource_;
+  std::optional<CReplaceAudioSource> replacement_;
+  Owned<IDeinterlacer> deinterlacer_;
+  Owned<ICropPan> cropPan_;
+  Owned<IImageConverter> converter_;
+  std::vector<VideoEffect> effects_;
+  Owned<IVideoFilter> compositor_;
+  std::optional<CTrimedAVSource> frames_;
+};
+
+}  // namespace AVBased

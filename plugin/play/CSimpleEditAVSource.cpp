@@ -1,0 +1,192 @@
+#include "plugin/play/CSimpleEditAVSource.h"
+
+#include <string_view>
+
+#include "KavroBased/service/Guard.h"
+#include "avsrcutils/CSourceURL.h"
+#include "plugin/edit/MediaFacts.h"
+
+namespace AVBased {
+
+namespace {
+
+// The sound that the timeline says it has.
+SoundFormat FormatOf(const SETimeLine& timeline) {
+  for (const StreamInfo& stream : DescribeStreams(timeline))
+    if (stream.type == stAudio)
+      return {static_cast<unsigned>(stream.sampleRate), static_cast<unsigned>(stream.channels)};
+  return {};
+}
+
+}  // namespace
+
+CSimpleEditAVSource::CSimpleEditAVSource(IAVManager* manager, const CSimpleEditTimeLine& timeline,
+                                         bool threads)
+    : manager_(manager),
+      timeline_(timeline),
+      duration_(timeline.GetDuration()),
+      slots_(timeline.GetFrameRate()),
+      silence_(FormatOf(timeline)) {
+  options_.threads = threads;
+  if (timeline.samplerate != 0 && timeline.channels != 0 && timeline.sampleformat != sfNone) {
+    resampler_.reset(CreateAudioResampler(timeline.sampleformat, timeline.samplerate, timeline.channels, 0, 1,
+                                          timeline.little_endian, 3));
+    if (!resampler_) ThrowPending("The sound can't be converted");
+  }
+  if (timeline.mode == tmAudioAndVideo && !timeline.replace_audio_source.empty()) {
+    CSourceURL url(timeline.replace_audio_source);
+    url.SetVideoStreamID(noStream);
+    replacementSource_.reset(manager->CreateSource(
+        url.GetURL().c_str(), timeline.replace_audio_importer.c_str(), nullptr, nullptr, nullptr, nullptr));
+    // Without it the timeline is silent; the manager has logged why.
+    if (replacementSource_)
+      replacement_.emplace(replacementSource_.get(), timeline.replace_audio_loop, 0, -1);
+  }
+}
+
+void* CSimpleEditAVSource::GetInterface(const char* name) {
+  return Guard<void*>(nullptr, [&]() -> void* {
+    const bool known = std::string_view(NotNull(name)) == "IAVSourceSetProperty";
+    return known ? static_cast<IAVSourcePropertySet*>(this) : nullptr;
+  });
+}
+
+int CSimpleEditAVSource::SetProperty(T_AVSourcePropertyID id, int value) {
+  return Guard(0, [&] {
+    if (id == spDesireFromPlayer)
+      options_.preview = value != 0;
+    else if (id == spMultiThreadedDecoding)
+      options_.threads = value != 0;
+    else
+      Throw(e_General, "not expected prop id : " + std::to_string(id));
+    return 1;
+  });
+}
+
+void CSimpleEditAVSource::HasAV(bool* video, bool* audio) {
+  if (video) *video = timeline_.mode != tmAudioOnly;
+  if (audio) *audio = timeline_.mode != tmVideoOnly;
+}
+
+int CSimpleEditAVSource::Seek(unsigned ms) {
+  return Guard(0, [&] {
+    // Where one item ends the next one plays; who goes to the very end still sees the last picture.
+    int index = 0;
+    unsigned offset = ms;
+    for (const SETimeLineItem& item : timeline_.items) {
+      const unsigned length = item.failed ? 0 : item.duration;
+      const bool last = index + 1 == timeline_.GetItemCount();
+      if (last && offset == length && length > 0) --offset;
+      if (offset == 0 || offset < length) break;
+      offset -= length;
+      ++index;
+    }
+    if (index != index_) LeaveItem();
+    index_ = index;
+    offset_ = offset;
+    time_ = at_ = static_cast<int>(ms);
+    over_ = started_ = false;
+    flags_ = -1;
+    slots_.Seek(at_);
+    if (replacement_) replacement_->Seek(ms);
+    return 1;
+  });
+}
+
+int CSimpleEditAVSource::ReadFrame(IRawAudioFrame** audio, IRawVideoFrame** video, int* flags,
+                                   DesireType want) {
+  return Guard(0, [&] {
+    *NotNull(audio) = nullptr;
+    *NotNull(video) = nullptr;
+    if (over_) return 0;
+    for (;;) {
+      if (!started_ && !EnterItem()) {
+        over_ = true;
+        Throw(e_EndOfTimeline, "End of timeline");
+      }
+      if (flags) *flags = flags_;
+      if (!ReadItem(audio, video, want)) {
+        at_ = item_->GetFrames().GetLastTimeStamp();
+        LeaveItem();
+        ++index_;
+        offset_ = 0;
+        continue;
+      }
+      if (*video) {
+        flags_ &= ~0xFFFF;
+        *video = Finish(*video);
+      }
+      if (*audio) {
+        flags_ &= 0xFFFF;
+        *audio = Finish(*audio);
+      }
+      if (*audio || *video) return 1;
+    }
+  });
+}
+
+bool CSimpleEditAVSource::EnterItem() {
+  for (; index_ < timeline_.GetItemCount(); ++index_, offset_ = 0) {
+    SETimeLineItem& item = *std::next(timeline_.items.begin(), index_);
+    if (options_.preview && item.failed) continue;
+    try {
+      if (!item_) {
+        item_ = std::make_unique<COpenItem>(*manager_, timeline_, item, options_);
+        if (!Tell(item_->GetSource())) {
+          LeaveItem();
+          continue;
+        }
+      }
+      item_->Start(offset_, at_, replacement_ ? &*replacement_ : nullptr, silence_);
+    } catch (...) {
+      LeaveItem();
+      if (!options_.preview) throw;
+      RecordCurrentException();
+      item.failed = true;
+      continue;
+    }
+    sound_.Start(item, at_ - static_cast<int>(offset_));
+    started_ = true;
+    return true;
+  }
+  return false;
+}
+
+void CSimpleEditAVSource::LeaveItem() {
+  if (!item_) return;
+  Tell(nullptr);
+  item_.reset();
+  started_ = false;
+}
+
+bool CSimpleEditAVSource::Tell(IAVSource* source) {
+  IOnItemChangedCallBack* callback = timeline_.GetCallBack();
+  return !callback || callback->OnItemChanged(&timeline_, index_, source);
+}
+
+bool CSimpleEditAVSource::ReadItem(IRawAudioFrame** audio, IRawVideoFrame** video, DesireType want) {
+  try {
+    return item_->GetFrames().GetFrame(audio, video, want);
+  } catch (...) {
+    if (!options_.preview) throw;
+    RecordCurrentException();
+    return false;
+  }
+}
+
+IRawVideoFrame* CSimpleEditAVSource::Finish(IRawVideoFrame* frame) {
+  const int position = frame->GetTimeStamp() - at_ + static_cast<int>(offset_);
+  if (!slots_.Place(frame)) return nullptr;
+  time_ = frame->GetTimeStamp();
+  return item_->Draw(frame, position);
+}
+
+IRawAudioFrame* CSimpleEditAVSource::Finish(IRawAudioFrame* frame) {
+  sound_.Process(frame);
+  if (resampler_) frame = resampler_->Process(frame);
+  if (!frame) ThrowPending("The sound can't be converted");
+  if (timeline_.mode == tmAudioOnly) time_ = static_cast<int>(frame->GetTimeStamp() / audioTicksPerMs);
+  return frame;
+}
+
+}  // namespace AVBased

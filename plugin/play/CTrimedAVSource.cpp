@@ -1,0 +1,177 @@
+#include "plugin/play/CTrimedAVSource.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <limits>
+
+#include "KavroBased/service/Exception.h"
+
+namespace AVBased {
+
+namespace {
+
+constexpr int64_t blockLength = 66 * audioTicksPerMs;  // of made sound
+constexpr int64_t realGap = 100 * audioTicksPerMs;     // less is a clock's error
+constexpr int64_t noticeable = 10 * audioTicksPerMs;   // less is a writer's rounding
+constexpr int64_t ownRounding = audioTicksPerMs / 20;  // less is ours
+constexpr int endless = std::numeric_limits<int>::max();
+constexpr int usualShortfallMs = 1000;  // by which streams end before their file
+
+}  // namespace
+
+CTrimedAVSource::CTrimedAVSource(IAVSource* source, const ClipSpan& span, SimpleEditTimeLineMode mode,
+                                 CReplaceAudioSource* replacement, const SoundFormat& silence)
+    : source_(source),
+      span_(span),
+      whole_(span.end == toTheEnd ? endless : static_cast<int>(std::max(span.end, span.start) - span.start)),
+      replacement_(replacement),
+      silence_(silence),
+      withSound_(mode != tmVideoOnly),
+      picturesGoOn_(mode != tmAudioOnly) {
+  bool video = false, audio = false;
+  source->HasAV(&video, &audio);
+  soundGoesOn_ = withSound_ && !replacement && audio;
+}
+
+bool CTrimedAVSource::GetFrame(IRawAudioFrame** audio, IRawVideoFrame** video, DesireType want) {
+  *audio = nullptr;
+  *video = nullptr;
+  while (!*audio && !*video) {
+    const bool sound = withSound_ && (IsSoundMissing() || waiting_ || soundGoesOn_);
+    if (!sound && !picturesGoOn_) {
+      if (over_) return false;
+      End();
+      continue;
+    }
+    const bool pictureIsNext =
+        want == dtEither ? pictureEnd_ * audioTicksPerMs <= GetSoundTime() : want == dtVideo;
+    if (picturesGoOn_ && (!sound || pictureIsNext)) {
+      Read(dtVideo, audio, video);
+    } else if (IsSoundMissing()) {
+      *audio = MakeSound();
+    } else if (waiting_) {
+      taken_ = std::move(waiting_);
+      *audio = TakeSound(taken_.get());
+    } else {
+      Read(dtAudio, audio, video);
+    }
+  }
+  return true;
+}
+
+void CTrimedAVSource::Read(DesireType want, IRawAudioFrame** audio, IRawVideoFrame** video) {
+  IRawAudioFrame* sound = nullptr;
+  IRawVideoFrame* picture = nullptr;
+  if (!source_->ReadFrame(&sound, &picture, nullptr, want)) {
+    if (!source_->Eof()) ThrowPending("Reading failed");
+    soundGoesOn_ = picturesGoOn_ = false;
+    return;
+  }
+  if (picture) {
+    const bool outside = picture->GetTimeStamp() - static_cast<int>(span_.start) >= whole_;
+    if (picturesGoOn_ && TakePicture(picture)) *video = picture;
+    // A source that is asked for sound and has a picture has no sound before it.
+    if (want == dtAudio && !sound) {
+      if (outside) soundGoesOn_ = false;
+      if (*video) missingUntil_ = std::max(missingUntil_, pictureStart_ * audioTicksPerMs);
+    }
+  }
+  if (sound && soundGoesOn_) *audio = TakeSound(sound);
+}
+
+bool CTrimedAVSource::TakePicture(IRawVideoFrame* frame) {
+  unsigned interval = 0;
+  const unsigned count = frame->GetDuplicatedCount(&interval);
+  const int length = static_cast<int>(frame->GetDuration() * std::max(count, 1u));
+  const int start = frame->GetTimeStamp() - static_cast<int>(span_.start), ahead = std::max(lead_, 0);
+  // An empty span shows its one picture all the same.
+  picturesGoOn_ = whole_ == 0 ? !shown_ : start + ahead < whole_;
+  if (!picturesGoOn_) return false;
+  // The first picture stands from the cut on, the last one up to it.
+  const bool last = whole_ > 0 && start + length + ahead >= whole_;
+  if (last) picturesGoOn_ = false;
+  pictureStart_ = shown_ ? std::max(start + lead_, pictureStart_) : 0;
+  pictureEnd_ = std::max(last ? whole_ : start + length + lead_, pictureStart_ + 1);
+  shown_ = true;
+  frame->SetTimeStamp(span_.at + pictureStart_);
+  if (pictureEnd_ - pictureStart_ != length) {
+    frame->SetDuration(static_cast<unsigned>(pictureEnd_ - pictureStart_));
+    if (count > 1) frame->SetDuplicatedCount(1, 0);
+  }
+  if (withSound_ && !soundGoesOn_) missingUntil_ = pictureEnd_ * audioTicksPerMs;
+  return true;
+}
+
+IRawAudioFrame* CTrimedAVSource::TakeSound(IRawAudioFrame* frame) {
+  const unsigned rate = frame->GetSampleRate();
+  const int64_t count = frame->GetSamplesCount(), now = GetSoundTime(), whole = whole_ * audioTicksPerMs;
+  const int64_t place = frame->GetTimeStamp() - span_.start * audioTicksPerMs;
+  int64_t first = 0, end = std::min(count, SamplesIn(whole - place, rate));
+  if (end <= 0) {
+    soundGoesOn_ = false;
+    return nullptr;
+  }
+  const int64_t gap = place + lead_ * audioTicksPerMs - now;
+  if (std::abs(gap) <= (heard_ ? realGap : 0)) {
+    if (std::abs(gap) > noticeable) lead_ -= static_cast<int>(gap / audioTicksPerMs);
+  } else if (SamplesIn(gap, rate) > 0) {
+    silence_.SetFormat({rate, frame->GetChannels()});
+    missingUntil_ = now + gap;
+    waiting_.reset(frame->Clone());
+    if (!waiting_) ThrowPending("No enough memory");
+    return nullptr;
+  } else {
+    first = SamplesIn(-gap, rate);
+  }
+  heard_ = true;
+  end = std::min(end, first + SamplesIn(whole - now, rate));
+  if (end < count) soundGoesOn_ = false;
+  if (first >= end) return nullptr;
+  if (first > 0 || end < count)
+    frame = slice_.Cut(frame, static_cast<unsigned>(first), static_cast<unsigned>(end - first));
+  return StampSound(frame);
+}
+
+IRawAudioFrame* CTrimedAVSource::MakeSound() {
+  const int64_t length = std::min(missingUntil_ - GetSoundTime(), blockLength);
+  IRawAudioFrame* frame = replacement_ ? replacement_->ReadFrame(length) : nullptr;
+  if (!frame) frame = silence_.ReadFrame(static_cast<unsigned>(SamplesIn(length, silence_.GetRate())));
+  return StampSound(frame);
+}
+
+IRawAudioFrame* CTrimedAVSource::StampSound(IRawAudioFrame* frame) {
+  const int64_t time = GetSoundTime();
+  frame->SetTimeStamp(span_.at * audioTicksPerMs + time);
+  if (frame->GetSampleRate() != rate_) {
+    rateSince_ = time;
+    samples_ = 0;
+    rate_ = frame->GetSampleRate();
+  }
+  samples_ += frame->GetSamplesCount();
+  silence_.SetFormat({rate_, frame->GetChannels()});
+  return frame;
+}
+
+int64_t CTrimedAVSource::GetSoundTime() const {
+  return rate_ == 0 ? 0 : rateSince_ + samples_ * 1000 * audioTicksPerMs / rate_;
+}
+
+bool CTrimedAVSource::IsSoundMissing() {
+  return SamplesIn(missingUntil_ - GetSoundTime(), silence_.GetRate()) > 0;
+}
+
+int CTrimedAVSource::GetReached() const {
+  const int64_t sound = GetSoundTime();
+  const int64_t soundEnd = sound > 0 ? (sound - ownRounding) / audioTicksPerMs + 1 : 0;  // the next whole ms
+  return std::max(pictureEnd_, static_cast<int>(soundEnd));
+}
+
+void CTrimedAVSource::End() {
+  over_ = true;
+  length_ = GetReached();
+  // Streams end a little before their file does; the clip still lasts as long as it was cut to.
+  if (whole_ != endless && whole_ > length_ && whole_ - length_ <= usualShortfallMs) length_ = whole_;
+  missingUntil_ = length_ * audioTicksPerMs;
+}
+
+}  // namespace AVBased

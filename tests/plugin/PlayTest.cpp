@@ -1,0 +1,349 @@
+#include <gmock/gmock.h>
+#include <unistd.h>
+
+#include <cmath>
+#include <filesystem>
+#include <numeric>
+
+#include "KavroBased/service/Exception.h"
+#include "avsrcutils/CRawAudioFrame.h"
+#include "platform/Owned.h"
+#include "plugin/CTesselin.h"
+#include "plugin/FakeMedia.h"
+
+using namespace AVBased;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+struct Picture {
+  int at;      // on the timeline, ms
+  int source;  // in its clip, ms
+  unsigned slots;
+};
+
+struct Sound {
+  double at;  // on the timeline, ms
+  unsigned rate, channels;
+  std::vector<int16_t> samples;  // of the first channel
+};
+
+struct Played {
+  std::vector<Picture> pictures;
+  std::vector<Sound> sounds;
+  bool finished = false;
+  std::string error;
+
+  double GetSoundEnd() const {
+    return sounds.empty() ? 0 : sounds.back().at + sounds.back().samples.size() * 1000.0 / sounds.back().rate;
+  }
+  std::vector<int16_t> GetSamples() const {
+    std::vector<int16_t> all;
+    for (const Sound& sound : sounds) all.insert(all.end(), sound.samples.begin(), sound.samples.end());
+    return all;
+  }
+};
+
+// Reads as an encoder does: whichever kind is behind.
+Played Play(IAVSource* source, int untilMs = 1 << 30) {
+  Played played;
+  DesireType want = dtEither;
+  double pictureTime = 0, soundTime = 0;
+  while (std::max(pictureTime, soundTime) < untilMs) {
+    IRawAudioFrame* audio = nullptr;
+    IRawVideoFrame* video = nullptr;
+    int flags = 0;
+    GetKavroException()->Clear();
+    if (!source->ReadFrame(&audio, &video, &flags, want)) {
+      played.finished = source->Eof();
+      played.error = GetKavroException()->GetExceptionMsg();
+      break;
+    }
+    if (video) {
+      unsigned interval = 0;
+      pictureTime = video->GetTimeStamp();
+      played.pictures.push_back(
+          {video->GetTimeStamp(), SourceTime(video), video->GetDuplicatedCount(&interval)});
+    }
+    if (audio) {
+      unsigned bytes = 0;
+      const auto* samples = reinterpret_cast<const int16_t*>(audio->GetBuffer(0, &bytes));
+      Sound sound{audio->GetTimeStamp() / 10000.0, audio->GetSampleRate(), audio->GetChannels(), {}};
+      for (unsigned i = 0; i < audio->GetSamplesCount(); ++i)
+        sound.samples.push_back(samples[i * audio->GetChannels()]);
+      soundTime = sound.at;
+      played.sounds.push_back(std::move(sound));
+    }
+    want = pictureTime > soundTime ? dtAudio : dtVideo;
+  }
+  return played;
+}
+
+void ExpectUnbroken(const Played& played) {
+  for (size_t i = 1; i < played.sounds.size(); ++i) {
+    const Sound &before = played.sounds[i - 1], &sound = played.sounds[i];
+    const double end = before.at + before.samples.size() * 1000.0 / before.rate;
+    ASSERT_NEAR(sound.at, end, 1000.0 / before.rate) << "after " << before.at << " ms";
+  }
+}
+
+void ExpectConstantRate(const Played& played, double fps) {
+  long long slot = 0;
+  for (const Picture& picture : played.pictures) {
+    ASSERT_EQ(picture.at, static_cast<int>(slot * 1000 / fps)) << "slot " << slot;
+    slot += picture.slots;
+  }
+}
+
+class PlayTimeLine : public testing::Test {
+ protected:
+  PlayTimeLine() {
+    std::filesystem::create_directories(folder);
+    manager.clips["a"] = {};
+    manager.clips["b"] = {};
+  }
+  ~PlayTimeLine() override { std::filesystem::remove_all(folder); }
+
+  void Add(const char* clip, unsigned start = 0, unsigned end = toTheEnd, const char* importer = nullptr) {
+    line.InsertItem(-1, clip, importer, start, end, 0, 0);
+  }
+
+  // Through its file, as every timeline comes.
+  std::string Save(const std::string& name = "line.qvl") {
+    const std::string path = folder + name;
+    EXPECT_TRUE(line.SaveToFile(path.c_str())) << GetKavroException()->GetExceptionMsg();
+    return path;
+  }
+  Owned<IAVSource> Open() {
+    return Owned<IAVSource>(
+        manager.CreateSource(Save().c_str(), "Tesselin", nullptr, nullptr, nullptr, nullptr));
+  }
+
+  const std::string folder = testing::TempDir() + "play-" + std::to_string(::getpid()) + "/";
+  CFakeManager manager;
+  CSimpleEditTimeLine line{&manager};
+};
+
+}  // namespace
+
+TEST_F(PlayTimeLine, ClipsJoinWithoutAnythingFromBeyondTheirCuts) {
+  Add("a", 1000, 3000);
+  Add("b", 520, 1520);
+  line.SetFrameRate(25);
+  const Played played = Play(Open().get());
+  EXPECT_TRUE(played.finished);
+  ExpectConstantRate(played, 25);
+  ASSERT_EQ(played.pictures.size(), 75u);
+  for (int i = 0; i < 75; ++i)
+    ASSERT_EQ(played.pictures[i].source, i < 50 ? 1000 + i * 40 : 520 + (i - 50) * 40);
+
+  ExpectUnbroken(played);
+  const std::vector<int16_t> samples = played.GetSamples();
+  ASSERT_EQ(samples.size(), 3u * 48000);
+  for (int i = 0; i < 3 * 48000; ++i) {
+    const int sample = i < 96000 ? 48000 + i : 24960 + i - 96000;
+    ASSERT_EQ(samples[i], sample % fakeSampleCycle + 1) << i;
+  }
+}
+
+class TwoHours : public PlayTimeLine, public testing::WithParamInterface<double> {};
+
+TEST_P(TwoHours, PictureAndSoundStayTogether) {
+  // A recorder whose sound clock is off by a thousandth, cut into odd pieces.
+  manager.clips["film"] = {
+      .lengthMs = 60000, .fps = 29.97, .rate = 8000, .channels = 1, .soundClock = GetParam()};
+  int length = 0;
+  for (int i = 0; length < 7200000; ++i) {
+    const unsigned start = 17 * i % 9000, end = 59000 - 13 * i % 7000;
+    Add("film", start, end);
+    length += end - start;
+  }
+  line.SetFrameRate(25);
+  const Played played = Play(Open().get());
+  ASSERT_TRUE(played.finished);
+  ExpectConstantRate(played, 25);
+  ExpectUnbroken(played);
+
+  // Whoever only counts pictures and samples is as right as who reads the time stamps.
+  const Picture& last = played.pictures.back();
+  EXPECT_NEAR(last.at + last.slots * 40, length, 40);
+  EXPECT_NEAR(played.GetSamples().size() / 8.0, length, 40);
+
+  // Each picture against the sound that was recorded with it. Where clips meet, the sound at the picture's
+  // very start may still be the other clip's.
+  double worst = 0;
+  size_t block = 0;
+  for (const Picture& picture : played.pictures) {
+    double nearest = 1e9;
+    for (const int ms : {0, 20, 39}) {
+      while (block + 1 < played.sounds.size() && played.sounds[block + 1].at <= picture.at + ms) ++block;
+      const Sound& sound = played.sounds[block];
+      const auto index = static_cast<size_t>((picture.at + ms - sound.at) * 8);
+      if (index >= sound.samples.size() || sound.samples[index] == 0) continue;
+      const double recorded = (sound.samples[index] - 1) / 8.0 * GetParam() - ms;
+      const double skew = std::remainder(recorded - picture.source, fakeSampleCycle / 8.0 * GetParam());
+      nearest = std::min(nearest, std::abs(skew));
+    }
+    if (nearest < 1e9) worst = std::max(worst, nearest);
+  }
+  EXPECT_LE(worst, 40);
+}
+
+INSTANTIATE_TEST_SUITE_P(Clocks, TwoHours, testing::Values(0.999, 1.001));
+
+TEST_F(PlayTimeLine, MixedClipsPlayAtOneRateWithUnbrokenSound) {
+  manager.clips["slow mono"] = {.lengthMs = 3000, .fps = 12.5, .rate = 22050, .channels = 1};
+  manager.clips["fast 5.1"] = {.lengthMs = 3010, .fps = 59.94, .channels = 6};
+  manager.clips["silent"] = {.lengthMs = 2000, .fps = 23.976, .rate = 0};
+  manager.clips["late, short sound"] = {.lengthMs = 4000, .soundFromMs = 130, .soundToMs = 2500};
+  manager.clips["photo"] = {.lengthMs = 30000, .rate = 0};
+  manager.clips["song"] = {.lengthMs = 700, .fps = 0, .rate = 44100};
+  Add("silent");
+  Add("fast 5.1", 10, 3000);
+  const std::string nested = Save("nested.qvl");
+  line.ClearItems();
+
+  Add("slow mono");
+  Add("fast 5.1", 100, 2900);
+  Add("silent");
+  Add("late, short sound");
+  Add("photo", 0, 4000, "ImageImporter");
+  Add(nested.c_str(), 0, toTheEnd, "Tesselin");
+  Add("a", 0, 2000);
+  line.SetItemAudioReplaceSource(6, "song", nullptr, true);
+  for (const double fps : {25.0, 29.97}) {
+    line.SetFrameRate(fps);
+    const Owned<IAVSource> source = Open();
+    const Played played = Play(source.get());
+    EXPECT_TRUE(played.finished) << played.error;
+    ExpectConstantRate(played, fps);
+    ExpectUnbroken(played);
+    EXPECT_NEAR(played.GetSoundEnd(), 3000 + 2800 + 2000 + 4000 + 4000 + 2000 + 2990 + 2000, 1);
+    EXPECT_EQ(source->GetDuration(), 3000 + 2800 + 2000 + 4000 + 4000 + 2000 + 2990 + 2000);
+    // The song starts over at 700 ms, in the middle of the last clip.
+    const std::vector<int16_t> samples = played.GetSamples();
+    EXPECT_EQ(samples[samples.size() - 88200], 1);
+    EXPECT_EQ(samples[samples.size() - 88200 + 30870], 1);
+  }
+}
+
+TEST_F(PlayTimeLine, AMissingClipIsAnErrorThatOnlyAPlayerPasses) {
+  Add("a", 0, 400);
+  Add("missing.mp4", 0, 400);
+  Add("b", 0, 400);
+  const Owned<IAVSource> source = Open();
+  Played played = Play(source.get());
+  EXPECT_EQ(played.pictures.size(), 10u);
+  for (int again = 0; again < 2; ++again) {
+    EXPECT_FALSE(played.finished);
+    EXPECT_THAT(played.error, HasSubstr("missing.mp4"));
+    played = Play(source.get());
+    EXPECT_TRUE(played.pictures.empty());
+  }
+
+  static_cast<IAVSourcePropertySet*>(source->GetInterface("IAVSourceSetProperty"))
+      ->SetProperty(spDesireFromPlayer, 1);
+  source->Seek(0);
+  played = Play(source.get());
+  EXPECT_TRUE(played.finished);
+  EXPECT_EQ(played.pictures.size(), 20u);
+  EXPECT_EQ(played.pictures[10].at, 400);
+}
+
+TEST_F(PlayTimeLine, AFailingDiskIsNoEnd) {
+  manager.clips["a"].breaksAtMs = 1000;
+  Add("a");
+  const std::string nested = Save("nested.qvl");
+  line.ClearItems();
+  Add(nested.c_str());
+  const Played played = Play(Open().get());
+  EXPECT_FALSE(played.finished);
+  EXPECT_EQ(played.error, "The disk went away");
+}
+
+TEST_F(PlayTimeLine, SeekingShowsAndSoundsWhatPlaysThere) {
+  manager.clips["song"] = {.lengthMs = 3000, .fps = 0, .rate = 8000};
+  Add("a", 1000, 3000);
+  Add("b", 0, 4000);
+  line.SetItemAudioReplaceSource(1, "song", nullptr, true);
+  line.SetItemReplaceAudioTrimStartEnd(1, 500, 2500);
+  const Owned<IAVSource> source = Open();
+
+  struct Case {
+    unsigned ms;
+    int picture;  // in its clip
+    int sample;   // in its file, -1: not looked at
+  };
+  const Case cases[] = {{0, 1000, 48000},    {700, 1700, 81600},
+                        {1999, 2999, -1},    {2000, 0, 4000},  // 500 ms into the song
+                        {5000, 3000, 12000},                   // 500 + (3000 mod 2000)
+                        {6000, 3999, -1},                      // the very end: the last picture
+                        {100, 1100, 52800}};
+  for (const Case& c : cases) {
+    source->Seek(c.ms);
+    const Played played = Play(source.get(), c.ms + 45);
+    ASSERT_FALSE(played.pictures.empty()) << c.ms;
+    EXPECT_EQ(played.pictures[0].at, static_cast<int>(c.ms));
+    EXPECT_EQ(played.pictures[0].source, c.picture) << c.ms;
+    if (c.sample < 0) continue;
+    EXPECT_EQ(played.sounds.at(0).samples[0], c.sample % fakeSampleCycle + 1) << c.ms;
+  }
+  source->Seek(6001);
+  EXPECT_TRUE(Play(source.get()).finished);
+}
+
+TEST_F(PlayTimeLine, OneSongRunsOnUnderAllItems) {
+  manager.clips["song"] = {.lengthMs = 60000, .fps = 0, .rate = 44100};
+  for (int i = 0; i < 5; ++i) Add("a", 0, 1013);
+  line.SetTimeLineReplaceAudio("song", nullptr, false);
+  const Owned<IAVSource> source = Open();
+  const std::vector<int16_t> samples = Play(source.get()).GetSamples();
+  EXPECT_NEAR(samples.size(), 5 * 1013 * 44.1, 5);
+  for (size_t i = 0; i < samples.size(); ++i) ASSERT_EQ(samples[i], i % fakeSampleCycle + 1);
+}
+
+TEST_F(PlayTimeLine, FadesFollowTheItem) {
+  Add("a", 0, 5000);
+  line.SetItemSoundFade(0, 1000, 1000);
+  line.SetItemSoundScale(0, 0.5);
+  line.SetTimeLineMode(tmAudioOnly);
+  const Owned<IAVSource> source = Open();
+  const auto gainAt = [&](unsigned ms) {
+    source->Seek(ms);
+    const Played played = Play(source.get(), ms + 20);
+    return played.sounds.at(0).samples[100] / static_cast<double>((ms * 48 + 100) % fakeSampleCycle + 1);
+  };
+  EXPECT_NEAR(gainAt(0), 0, 0.01);
+  EXPECT_NEAR(gainAt(250), 0.125, 0.01);
+  EXPECT_NEAR(gainAt(2500), 0.5, 0.01);
+  EXPECT_NEAR(gainAt(4600), 0.2, 0.01);
+}
+
+TEST_F(PlayTimeLine, TellsWhichItemPlays) {
+  struct Listener final : IOnItemChangedCallBack {
+    std::vector<int> items;  // negative: left
+    bool OnItemChanged(ISimpleEditTimeLine*, int item, IAVSource* source) override {
+      items.push_back(source ? item + 1 : -item - 1);
+      return item != 1;
+    }
+  } listener;
+  for (int i = 0; i < 3; ++i) Add("a", 0, 400);
+  Owned<IAVImporter> importer(manager.CreateImporterByFile(Save().c_str()));
+  static_cast<ISimpleEditTimeLine*>(importer->GetInterface(ISimpleEditTimeLineName))
+      ->SetOnItemChangedCallBack(&listener);
+  const Owned<IAVSource> source(importer->CreateRawSource(0, 0, 0));
+  importer.reset();
+  source->Seek(100);
+  EXPECT_EQ(Play(source.get()).pictures.size(), 18u);
+  EXPECT_THAT(listener.items, ElementsAre(1, -1, 2, -2, 3, -3));
+}
+
+TEST_F(PlayTimeLine, AnEmptySpanShowsOnePicture) {
+  Add("a", 2000, 2000);
+  line.SetFrameRate(25);
+  const Played played = Play(Open().get());
+  ASSERT_EQ(played.pictures.size(), 1u);
+  EXPECT_EQ(played.pictures[0].source, 2000);
+  EXPECT_TRUE(played.finished);
+}
