@@ -10,11 +10,14 @@
 #include <cerrno>
 #include <csignal>
 #include <cstring>
+#include <filesystem>
 #include <utility>
 
 #include "KavroBased/System.h"
 #include "KavroBased/Texts.h"
 #include "KavroBased/service/Exception.h"
+
+namespace fs = std::filesystem;
 
 namespace KavroBased {
 namespace {
@@ -67,17 +70,14 @@ std::vector<std::string> Environment() {
   return variables;
 }
 
-// The first of the processors that we may use ourselves.
+// The first of the processors that we may use ourselves; 0: all of them.
 cpu_set_t Processors(int count) {
-  cpu_set_t allowed, chosen;
-  CPU_ZERO(&chosen);
-  if (::sched_getaffinity(0, sizeof allowed, &allowed) != 0) return chosen;
-  for (int i = 0; i < CPU_SETSIZE && count > 0; ++i)
-    if (CPU_ISSET(i, &allowed)) {
-      CPU_SET(i, &chosen);
-      --count;
-    }
-  return chosen;
+  cpu_set_t processors;
+  CPU_ZERO(&processors);
+  ::sched_getaffinity(0, sizeof processors, &processors);
+  for (int i = 0, kept = 0; i < CPU_SETSIZE && count > 0; ++i)
+    if (CPU_ISSET(i, &processors) && ++kept > count) CPU_CLR(i, &processors);
+  return processors;
 }
 
 // All that the child needs between fork and exec, made before: there it may not allocate.
@@ -90,7 +90,7 @@ struct SLaunch {
   int report;  // takes errno when the program can't be started
   pid_t parent;
   bool diesWithThread;
-  const cpu_set_t* processors;  // null: all
+  cpu_set_t processors;
 };
 
 [[noreturn]] void RunChild(const SLaunch& launch) {
@@ -104,7 +104,7 @@ struct SLaunch {
     ::prctl(PR_SET_PDEATHSIG, SIGKILL);
     if (::getppid() != launch.parent) ::_exit(127);
   }
-  if (launch.processors) ::sched_setaffinity(0, sizeof *launch.processors, launch.processors);
+  ::sched_setaffinity(0, sizeof launch.processors, &launch.processors);
 
   // First out of the way, then into place: one stream's source may be another one's number.
   int sources[3];
@@ -159,7 +159,6 @@ void CChildProcess::Start(const std::string& program, const std::vector<std::str
   std::vector<std::string> words{program}, environment = Environment();
   words.insert(words.end(), arguments.begin(), arguments.end());
   std::vector<char*> argv = Pointers(words), envp = Pointers(environment);
-  const cpu_set_t processors = Processors(options.cores);
   launch.program = program.c_str();
   launch.arguments = argv.data();
   launch.environment = envp.data();
@@ -167,7 +166,7 @@ void CChildProcess::Start(const std::string& program, const std::vector<std::str
   launch.report = report.write.Get();
   launch.parent = ::getpid();
   launch.diesWithThread = options.diesWithThread;
-  launch.processors = options.cores > 0 ? &processors : nullptr;
+  launch.processors = Processors(options.cores);
 
   // Our signal handlers must not run in the child.
   sigset_t all, before;
@@ -241,6 +240,16 @@ bool CChildProcess::Reap() {
   exitCode_ = info.si_code == CLD_EXITED ? info.si_status : 128 + info.si_status;
   pid_ = 0;
   return true;
+}
+
+void CChildProcess::SetCores(int cores) {
+  std::lock_guard lock(mutex_);
+  if (pid_ == 0) return;
+  const cpu_set_t processors = Processors(cores);
+  std::error_code gone;
+  for (fs::directory_iterator thread("/proc/" + IntToStr(pid_) + "/task", gone), none; thread != none;
+       thread.increment(gone))
+    ::sched_setaffinity(StrToInt(thread->path().filename()), sizeof processors, &processors);
 }
 
 int CChildProcess::GetExitCode() const {

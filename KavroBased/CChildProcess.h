@@ -10,7 +10,7 @@ namespace KavroBased {
 
 // A child program: never through a shell, with LC_ALL=C, in a process group of its own and with none of our
 // open files. Whatever the group leaves running is killed when the program ends, or with this object.
-// Wait, Kill and GetExitCode may be called from any thread.
+// All but Start, Write and CloseIn may be called from any thread.
 class CChildProcess {
  public:
   static constexpr int Null = -1;  // /dev/null
@@ -42,6 +42,7 @@ class CChildProcess {
 
   bool Wait(unsigned ms = 0xFFFFFFFF);  // true: it has ended
   int GetExitCode() const;              // 128 + signal when one ended it; -1 before the end
+  void SetCores(int cores);             // as in Options, for the running program
   void Kill();                          // the whole group, at once; Wait then tells the end
 
  private:

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <cstddef>
 #include <cstdint>
 
@@ -39,6 +40,9 @@ static_assert(sizeof(ConvertTaskInfo) == 108);
 static_assert(offsetof(ConvertTaskInfo, state) == 20);
 static_assert(offsetof(ConvertTaskInfo, percent) == 52);
 static_assert(offsetof(ConvertTaskInfo, stage) == 92);
+
+// Both processes change the state at any time: read and write it through this.
+inline std::atomic_ref<int32_t> SharedState(ConvertTaskInfo& task) { return std::atomic_ref(task.state); }
 
 // Runs each task in a convertworker of its own. Called on one thread; never blocks it, except while
 // Stop and Release wait for a disc that is being written.

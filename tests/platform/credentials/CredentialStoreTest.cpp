@@ -3,6 +3,7 @@
 #include <cstdlib>
 
 #include "KavroBased/CTmpFile.h"
+#include "KavroBased/Files.h"
 #include "platform/ICredentialStore.h"
 #include "platform/Owned.h"
 
@@ -10,10 +11,10 @@ using Store = Owned<ICredentialStore>;
 
 TEST(CredentialStore, KeepsAnItemUntilItIsErased) {
   // The library's own keyring in a file, so that no desktop is needed.
-  KavroBased::CTmpFile keyring("", ".keyring");
-  keyring.SetOwned(true);
+  const std::string folder = KavroBased::CTmpFile("", "").GetFilePathName();
+  KavroBased::make_dir(folder.c_str());
   ::setenv("SECRET_BACKEND", "file", 1);
-  ::setenv("SECRET_FILE_TEST_PATH", keyring.GetFilePathName().c_str(), 1);
+  ::setenv("SECRET_FILE_TEST_PATH", (folder + "/keyring").c_str(), 1);
   ::setenv("SECRET_FILE_TEST_PASSWORD", "test", 1);
   ::setenv("DBUS_SESSION_BUS_ADDRESS", "unix:path=/nowhere", 1);
 
@@ -25,6 +26,7 @@ TEST(CredentialStore, KeepsAnItemUntilItIsErased) {
   EXPECT_EQ(Store(CreateCredentialStore("discloom.test"))->Read("other", value), CredResult::Absent);
   EXPECT_TRUE(Store(CreateCredentialStore("discloom.test"))->Erase("key"));
   EXPECT_EQ(Store(CreateCredentialStore("discloom.test"))->Read("key", value), CredResult::Absent);
+  KavroBased::delete_dir(folder.c_str());
 }
 
 TEST(CredentialStore, WithoutAKeyringAValueLastsForTheSession) {

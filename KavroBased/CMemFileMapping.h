@@ -1,0 +1,35 @@
+#pragma once
+
+#include <string>
+
+namespace KavroBased {
+
+// A file that a program and its worker both map: its size in an int32, then the data area. Offsets count
+// from the area's first byte; 0 stands for nothing. What lies in it is the other process's word: every
+// access is checked against the area.
+class CMemFileMapping {
+ public:
+  enum Mode { Create, Open };  // Create: the file must not exist. It is never deleted here.
+
+  // size: the whole file's, 4 bytes more than the data area. Throws.
+  CMemFileMapping(const std::string& name, unsigned size, Mode mode);
+  ~CMemFileMapping();
+  CMemFileMapping(const CMemFileMapping&) = delete;
+  CMemFileMapping& operator=(const CMemFileMapping&) = delete;
+
+  bool ReadData(unsigned offset, unsigned count, void** out);  // the address; false: not all inside
+  const char* ReadText(unsigned offset);                       // null: nothing, or no text that ends inside
+
+  // Room is taken from the front by InsertData, from the end by MallcMemory. Each process starts with all
+  // of it free, so one writes at the front only and the other at the end only.
+  bool InsertData(const void* data, unsigned count, void** out);
+  unsigned MallcMemory(unsigned count, void** out);  // the offset of zeroed bytes; 0: no room
+
+ private:
+  char* base_ = nullptr;  // of the data area
+  unsigned size_ = 0;     // likewise
+  unsigned mappedSize_ = 0;
+  unsigned front_ = 0, back_ = 0;
+};
+
+}  // namespace KavroBased

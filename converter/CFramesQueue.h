@@ -1,0 +1,31 @@
+#pragma once
+
+#include <deque>
+#include <mutex>
+
+#include "platform/Frames.h"
+#include "platform/Owned.h"
+
+namespace AVBased {
+
+struct SFramePair {  // either may be null
+  Owned<IRawVideoFrame> video;
+  Owned<IRawAudioFrame> audio;
+};
+
+// What the reading thread has ready for the encoding thread. It is bounded, for frames are large.
+class CFramesQueue {
+ public:
+  explicit CFramesQueue(size_t capacity) : capacity_(capacity) {}
+
+  bool Push(SFramePair& frames);  // takes them; false: full, they are left
+  SFramePair Pop();               // both null: empty
+  size_t GetCount() const;
+
+ private:
+  const size_t capacity_;
+  mutable std::mutex mutex_;
+  std::deque<SFramePair> filled_;
+};
+
+}  // namespace AVBased

@@ -1,0 +1,69 @@
+#include "KavroBased/System.h"
+#include "converter/CAVConverterSubProcess.h"
+#include "platform/IDVDCreator.h"
+#include "platform/IExporter.h"
+#include "platform/Owned.h"
+
+namespace AVBased {
+
+void CAVConverterSubProcess::DoAccurateTrim() {
+  const Owned<IAccurateTrim> trim(manager_->CreateAccurateTrim(NotNull(task_.dest)));
+  if (!trim) Throw(e_General, "can not create accurate trim manager");
+  if (!trim->Trim(task_.info)) Throw(e_General, "DoAccurateTrim error.");
+  if (!trim->Open()) Throw(e_General, "AccurateTrim Open to file error.");
+  if (!trim->Write(task_.info)) Throw(e_General, "AccurateTrim Write file error.");
+}
+
+void CAVConverterSubProcess::DoDiscCreator() {
+  ConvertTaskInfo* task = task_.info;
+  const int type = NotNull(task_.profile->GetCustomParam())->GetInteger("DiscType");
+  if (type != 1 && type != 2) Throw(e_General, "Unknown disc type");
+  // Ending the creator waits for a disc that is being written.
+  const Owned<IDVDCreator> creator(
+      static_cast<IDVDCreator*>(manager_->CreateComponent(type == 1 ? "IDVDCreator" : "IBDCreator")));
+  if (!creator) Throw(e_General, "can not create disc creator manager");
+  if (!creator->Load(NotNull(task_.source))) Throw(e_General, "Load disc creator project file failed");
+  if (Request() == tsCancelled) {
+    task->percent = 100;
+    SetState(tsFinished);
+    return;
+  }
+  if (!creator->Start()) Throw(e_General, "Start disc creator task failed");
+
+  const uint64_t start = KavroBased::KavroBased_GetTicks();
+  uint64_t stageStart = start;
+  for (;; KavroBased::KavroBased_Sleep(100)) {
+    const DiscStatus status = *creator->GetStatus();
+    const TaskState request = Request();
+    if (request == tsCancelled) return CancelDisc(creator.get(), status);
+    if (request == tsPaused) Throw(e_General, "Burn Prohibit Pause operator");
+
+    const uint64_t now = KavroBased::KavroBased_GetTicks();
+    if (status.stage != task->stage) stageStart = now;
+    task->stage = status.stage;
+    task->subStage = status.subStage;
+    task->error = status.error;
+    task->percent = status.percent;
+    if (status.state == tsFailed) Throw(e_General, "Disc creator task failed");
+    if (status.state == tsFinished) {
+      task->percent = 100;
+      SetState(tsFinished);
+      return;
+    }
+    task->elapsed = static_cast<double>(now - start) / 1000;
+    if (status.percent > 0) {
+      const double inStage = static_cast<double>(now - stageStart) / 1000;
+      task->remaining = inStage * 100 / status.percent - inStage;
+    }
+  }
+}
+
+void CAVConverterSubProcess::CancelDisc(IDVDCreator* creator, const DiscStatus& status) {
+  const bool writing =
+      status.stage == dsImage && (status.subStage == dssErasing || status.subStage == dssBurning);
+  if (writing) Throw(e_General, "Disc creator Prohibit Cancel operator");
+  if (!creator->Cancel()) Throw(e_General, "Disc creator Cancel failed");
+  SetState(tsCancelled);
+}
+
+}  // namespace AVBased
