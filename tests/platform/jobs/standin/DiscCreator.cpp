@@ -8,11 +8,11 @@
 #include <optional>
 #include <thread>
 
+#include "EmptyManager.h"
 #include "KavroBased/CChildProcess.h"
 #include "KavroBased/System.h"
 #include "KavroBased/service/Guard.h"
 #include "platform/IAVConverter.h"
-#include "platform/IAVManager.h"
 #include "platform/IDVDCreator.h"
 
 // Stands in for the AV manager library: its disc creator does what the project file says, line by line.
@@ -114,25 +114,10 @@ class CCreator final : public IDVDCreator {
   DiscStatus status_, shown_;
 };
 
-class CManager final : public IAVManager {
- public:
-  void Release() override { delete this; }
-  IAVImporter* CreateImporterByName(const char*) override { return nullptr; }
-  IAVImporter* CreateImporterByFile(const char*) override { return nullptr; }
-  IExporter* CreateExporter(const char*) override { return nullptr; }
-  IAVSource* CreateSource(const char*, const char*, int*, int*, int*, const MovieInfo**) override {
-    return nullptr;
-  }
-  IVideoFilter* CreateVideoFilter(const char*) override { return nullptr; }
-  IAudioFilter* CreateAudioFilter(const char*) override { return nullptr; }
-  void SetWorkerText(const char*) override {}
-  bool SetProperty(const char*, const char*) override { return false; }
-  bool GetProperty(const char*, char*, unsigned* length) override { return *length = 0, false; }
-  IAccurateTrim* CreateAccurateTrim(const char*) override { return nullptr; }
+struct CManager final : EmptyManager {
   void* CreateComponent(const char* name) override {
     return std::string_view(name) == "IDVDCreator" ? new CCreator : nullptr;
   }
-  void NotifyJobEnded() override {}
 };
 
 }  // namespace
