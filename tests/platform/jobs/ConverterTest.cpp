@@ -92,9 +92,9 @@ TEST_F(Converter, TellsHowFarADiscIsAndRunsTheNextAtOnce) {
   EXPECT_TRUE(Reaches(dsTitles));
   EXPECT_EQ(Task().state, tsRunning);
   EXPECT_TRUE(Reaches(dsImage, dssIso));
-  EXPECT_EQ(Task().percent, 70.5);
+  EXPECT_EQ(+Task().percent, 70.5);
   EXPECT_EQ(FinalState(), tsFinished);
-  EXPECT_EQ(Task().percent, 100);
+  EXPECT_EQ(+Task().percent, 100);
   EXPECT_FALSE(converter->Abort(0)) << "it has ended";
 
   converter->Stop(1);
