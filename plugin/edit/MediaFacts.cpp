@@ -41,7 +41,8 @@ bool Probe(SETimeLineItem& item, SimpleEditTimeLineMode mode, IAVManager& manage
   if (audio) {
     media.org_samplerate = static_cast<unsigned>(audio->sampleRate);
     media.org_channels = static_cast<unsigned>(audio->channels);
-    if (media.org_duration == 0) media.org_duration = Milliseconds(audio->duration);
+    // An item plays until both have ended.
+    media.org_duration = std::max(media.org_duration, Milliseconds(audio->duration));
   }
   return true;
 }

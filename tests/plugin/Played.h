@@ -1,0 +1,97 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <string>
+#include <vector>
+
+#include "KavroBased/service/Exception.h"
+#include "platform/IAVSource.h"
+#include "plugin/FakeMedia.h"
+
+// What came out of a timeline, and what must be true of all that comes out of one.
+namespace played {
+
+using namespace AVBased;
+
+struct Picture {
+  int at;      // on the timeline, ms
+  int source;  // what the look at it told: for fake clips where in its clip it was, ms
+  unsigned slots;
+};
+
+struct Sound {
+  double at;  // on the timeline, ms
+  unsigned rate, channels;
+  std::vector<int16_t> samples;  // of the first channel
+};
+
+struct Played {
+  std::vector<Picture> pictures;
+  std::vector<Sound> sounds;
+  bool finished = false;
+  std::string error;
+
+  double GetSoundEnd() const {
+    return sounds.empty() ? 0 : sounds.back().at + sounds.back().samples.size() * 1000.0 / sounds.back().rate;
+  }
+  std::vector<int16_t> GetSamples() const {
+    std::vector<int16_t> all;
+    for (const Sound& sound : sounds) all.insert(all.end(), sound.samples.begin(), sound.samples.end());
+    return all;
+  }
+};
+
+// Reads as an encoder does: whichever kind is behind.
+inline Played Play(IAVSource* source, int untilMs = 1 << 30,
+                   int (*look)(IRawVideoFrame* picture) = SourceTime) {
+  Played played;
+  DesireType want = dtEither;
+  double pictureTime = 0, soundTime = 0;
+  while (std::max(pictureTime, soundTime) < untilMs) {
+    IRawAudioFrame* audio = nullptr;
+    IRawVideoFrame* video = nullptr;
+    int flags = 0;
+    GetKavroException()->Clear();
+    if (!source->ReadFrame(&audio, &video, &flags, want)) {
+      played.finished = source->Eof();
+      played.error = GetKavroException()->GetExceptionMsg();
+      break;
+    }
+    if (video) {
+      unsigned interval = 0;
+      pictureTime = video->GetTimeStamp();
+      played.pictures.push_back({video->GetTimeStamp(), look(video), video->GetDuplicatedCount(&interval)});
+    }
+    if (audio) {
+      unsigned bytes = 0;
+      const auto* samples = reinterpret_cast<const int16_t*>(audio->GetBuffer(0, &bytes));
+      Sound sound{audio->GetTimeStamp() / 10000.0, audio->GetSampleRate(), audio->GetChannels(), {}};
+      for (unsigned i = 0; i < audio->GetSamplesCount(); ++i)
+        sound.samples.push_back(samples[i * audio->GetChannels()]);
+      soundTime = sound.at;
+      played.sounds.push_back(std::move(sound));
+    }
+    want = pictureTime > soundTime ? dtAudio : dtVideo;
+  }
+  return played;
+}
+
+inline void ExpectUnbroken(const Played& played, double toleranceMs = 0) {
+  for (size_t i = 1; i < played.sounds.size(); ++i) {
+    const Sound &before = played.sounds[i - 1], &sound = played.sounds[i];
+    const double end = before.at + before.samples.size() * 1000.0 / before.rate;
+    ASSERT_NEAR(sound.at, end, 1000.0 / before.rate + toleranceMs) << "after " << before.at << " ms";
+  }
+}
+
+inline void ExpectConstantRate(const Played& played, double fps) {
+  long long slot = 0;
+  for (const Picture& picture : played.pictures) {
+    ASSERT_EQ(picture.at, static_cast<int>(slot * 1000 / fps)) << "slot " << slot;
+    slot += picture.slots;
+  }
+}
+
+}  // namespace played

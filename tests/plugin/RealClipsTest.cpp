@@ -1,0 +1,146 @@
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+
+#include "platform/IAVManager.h"
+#include "platform/ISimpleEditTimeLine.h"
+#include "platform/Owned.h"
+#include "platform/media/import/Clips.h"
+#include "plugin/Played.h"
+
+using namespace AVBased;
+using namespace played;
+
+namespace {
+
+int Brightness(IRawVideoFrame* frame) {
+  unsigned rowBytes = 0, stride = 0, rows = 0;
+  const uint8_t* plane = frame->GetBuffer(0, &rowBytes, &stride, &rows);
+  return plane[rows / 2 * stride + rowBytes / 8 * 4];
+}
+
+// White pictures and a click every second; the first ones at 0.
+std::string FlashesAndClicks(const std::string& name, const std::string& video, const std::string& audio,
+                             const std::string& codecs) {
+  return MakeClip(name, "-f lavfi -i \"color=black:s=320x240:d=10:" + video +
+                            ",drawbox=t=fill:c=white:enable='lt(mod(t+0.001,1),0.07)'\" -f lavfi -i "
+                            "\"aevalsrc='if(lt(mod(t,1),0.01),0.9*sin(6283*t),0)':d=10:" +
+                            audio + "\" " + codecs);
+}
+
+class RealClips : public testing::Test {
+ protected:
+  RealClips() {
+    importer.reset(Manager()->CreateImporterByName("Tesselin"));
+    line = static_cast<ISimpleEditTimeLine*>(importer->GetInterface(ISimpleEditTimeLineName));
+  }
+
+  void Add(const std::string& clip, unsigned start, unsigned end, const char* by = nullptr) {
+    line->InsertItem(-1, clip.c_str(), by, start, end, 0, 0);
+  }
+  std::string Save(const std::string& name) {
+    const std::string path = testing::TempDir() + name;
+    EXPECT_TRUE(line->SaveToFile(path.c_str()));
+    line->ClearItems();
+    return path;
+  }
+
+  Owned<IAVImporter> importer;
+  ISimpleEditTimeLine* line;
+};
+
+}  // namespace
+
+TEST_F(RealClips, FlashAndClickFallTogetherAfterEveryCut) {
+  const std::string clips[] = {
+      FlashesAndClicks("pal.mp4", "r=25", "s=48000:c=stereo", "-c:v libx264 -g 100 -c:a aac"),
+      FlashesAndClicks("ntsc.mkv", "r=30000/1001", "s=44100:c=mono", "-c:v mpeg4 -c:a libmp3lame"),
+      FlashesAndClicks("fast.mpg", "r=50", "s=48000:c=5.1", "-c:v mpeg2video -c:a ac3")};
+  std::vector<int> expected;
+  int length = 0;
+  for (int i = 0; i < 12; ++i) {
+    const int start = 307 + i * 43, end = 2500 + i % 2 * 1000;
+    Add(clips[i % 3], start, end);
+    for (int second = 1000; second < end; second += 1000) expected.push_back(length + second - start);
+    length += end - start;
+  }
+  line->SetFrameRate(25);
+  const std::string path = Save("cuts.qvl");
+  const Played all = Play(OpenSource(path).get(), 1 << 30, Brightness);
+  std::filesystem::remove(path);
+  EXPECT_TRUE(all.finished) << all.error;
+  ExpectConstantRate(all, 25);
+  ExpectUnbroken(all);
+  EXPECT_NEAR(all.GetSoundEnd(), length, 1);
+
+  std::vector<int> flashes, clicks;
+  for (const Picture& picture : all.pictures)
+    if (picture.source > 128 && (flashes.empty() || picture.at - flashes.back() > 200))
+      flashes.push_back(picture.at);
+  for (const Sound& sound : all.sounds)
+    for (size_t i = 0; i < sound.samples.size(); ++i) {
+      const int at = static_cast<int>(sound.at + i * 1000.0 / sound.rate);
+      if (std::abs(sound.samples[i]) > 6000 && (clicks.empty() || at - clicks.back() > 200))
+        clicks.push_back(at);
+    }
+  ASSERT_EQ(flashes.size(), expected.size());
+  ASSERT_EQ(clicks.size(), expected.size());
+  for (size_t i = 0; i < expected.size(); ++i) {
+    // Some encoders begin a file with a moment of their own.
+    EXPECT_NEAR(clicks[i], expected[i], 30);
+    EXPECT_NEAR(flashes[i], clicks[i], 40);
+  }
+}
+TEST_F(RealClips, WhateverPeopleBringPlaysInOneTimeline) {
+  const std::string photo = MakeClip("photo.png", "-f lavfi -i testsrc=s=800x600 -frames:v 1");
+  const std::string phone = MakeClip(
+      "phone.mp4", "-f lavfi -i testsrc=s=360x640:r=30:d=3 -f lavfi -i sine=d=3.2 -c:v libx264 -c:a aac");
+  const std::string silent = MakeClip("silent.avi", "-f lavfi -i testsrc=s=640x360:r=24:d=2 -c:v mpeg4");
+  const std::string song = MakeClip("song.mp3", "-f lavfi -i sine=f=300:r=44100:d=1.5");
+
+  line->SetTimeLineMode(tmAudioOnly);
+  Add(song, 100, 1400);
+  const std::string music = Save("music.qvl");
+  line->SetTimeLineMode(tmAudioAndVideo);
+
+  Add(phone, 500, 2500);
+  line->SetItemPan(0, 60, 0, 60, 0);
+  const std::string nested = Save("nested.qvl");
+
+  const char *paths[] = {"EffectPropSourceDur", "EffectPropStartTime", "EffectPropVFPath1",
+                         "EffectPropVFPath2", nullptr},
+             *values[] = {"2000", "1000", photo.c_str(), nested.c_str(), nullptr};
+  tagClipInfo corner;
+  corner.x = corner.y = 10;
+  corner.width = corner.height = 50;
+  Add(photo, 0, 2000, "ImageImporter");
+  line->InsertItemVideoEffect(0, 0, "EffectNameMkFade", paths, values);
+  Add(nested, 0, toTheEnd, "Tesselin");
+  line->InsertItemWaterMark(1, 0, photo.c_str(), "", &corner);
+  line->InsertItemWaterMark(1, 1, "SimpleHTMLTextImporter://",
+                            "<font size=\"20\" color=\"#FFFFFFFF\" face=\"Arial\">Hello</font>", &corner);
+  Add(silent, 0, 2000);
+  line->SetItemDeinterlace(2, 1);
+  Add(phone, 0, 3200);
+  line->SetItemAudioReplaceSource(3, music.c_str(), "Tesselin", true);
+  line->SetItemSoundScale(3, 2.0);
+  line->SetFrameRate(29.97);
+  line->SetVideoOutputParam(360, 240, pfBGRA);
+  line->SetAudioOutputParam(48000, 2, true, sfS16);
+  const std::string all = Save("all.qvl");
+
+  const Owned<IAVSource> source = OpenSource(all);
+  EXPECT_EQ(source->GetDuration(), 2000 + 2000 + 2000 + 3200);
+  const Played played = Play(source.get(), 1 << 30, [](IRawVideoFrame* frame) {
+    unsigned width = 0, height = 0;
+    frame->GetDimension(&width, &height);
+    return frame->GetPixelFormat() == pfBGRA && width == 360 && height == 240 ? 1 : 0;
+  });
+  EXPECT_TRUE(played.finished) << played.error;
+  ExpectConstantRate(played, 29.97);
+  ExpectUnbroken(played, 0.5);  // the converter drops some samples where the format changes
+  EXPECT_NEAR(played.GetSoundEnd(), 9200, 2);
+  for (const Picture& picture : played.pictures) ASSERT_EQ(picture.source, 1) << picture.at;
+  for (const Sound& sound : played.sounds) ASSERT_EQ(sound.rate * sound.channels, 96000u);
+  for (const std::string& file : {music, nested, all}) std::filesystem::remove(file);
+}
