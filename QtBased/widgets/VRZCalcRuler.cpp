@@ -20,11 +20,13 @@ void VRZCalcRuler::paintEvent(QPaintEvent*) {
   for (int tick = 1; tick * interval_ < width(); ++tick) {
     const int x = tick * interval_;
     const bool numbered = tick % 5 == 0;
-    painter.fillRect(x, 0, 1, numbered ? 11 : 5, numbered ? text : tickColor_);
+    painter.setOpacity(numbered ? 1 : 0.6);
+    painter.fillRect(x, 0, 1, numbered ? 11 : 5, tickColor_);
     if (!numbered) continue;
     painter.setPen(text);
     painter.drawText(QRect(x - 53, 0, 50, 15), Qt::AlignRight | Qt::AlignVCenter,
                      QString::number(ratio_ * (tick / 5)) + "G");
   }
+  painter.setOpacity(1);
   painter.fillRect(limit_, 0, 3, height(), limitColor_);
 }

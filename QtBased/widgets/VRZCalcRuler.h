@@ -4,7 +4,7 @@
 #include <QWidget>
 
 // The scale over the estimate bar: ticks, every fifth with its number of gigabytes, and a mark where the disc
-// ends. Text and long ticks have the skin's text colour.
+// ends.
 class VRZCalcRuler : public QWidget {
   Q_OBJECT
   Q_PROPERTY(QColor tickColor MEMBER tickColor_)

@@ -1,0 +1,49 @@
+#include "QtBased/windows/SkinStyle.h"
+
+#include <QDialogButtonBox>
+#include <QLayout>
+
+#include "QtBased/windows/VBaseDialog.h"
+
+SkinStyle::SkinStyle() : QProxyStyle("Fusion") {}
+
+int SkinStyle::pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const {
+  switch (metric) {
+    case PM_LayoutLeftMargin:
+    case PM_LayoutTopMargin:
+    case PM_LayoutRightMargin:
+    case PM_LayoutBottomMargin:
+      return 12;
+    case PM_LayoutHorizontalSpacing:
+    case PM_LayoutVerticalSpacing:
+      return 8;
+    default:
+      return QProxyStyle::pixelMetric(metric, option, widget);
+  }
+}
+
+int SkinStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
+                         QStyleHintReturn* result) const {
+  switch (hint) {
+    case SH_DialogButtonLayout:
+      return QDialogButtonBox::GnomeLayout;  // The main button stands at the right.
+    case SH_DialogButtonBox_ButtonsHaveIcons:
+    case SH_UnderlineShortcut:
+      return false;
+    default:
+      return QProxyStyle::styleHint(hint, option, widget, result);
+  }
+}
+
+// Buttons that lie in the dialog itself, not in a frame that the skin can pad, keep off its edges.
+void SkinStyle::polish(QWidget* widget) {
+  QProxyStyle::polish(widget);
+  const auto* buttons = qobject_cast<QDialogButtonBox*>(widget);
+  if (!buttons || !buttons->parentWidget()) return;
+  const auto* dialog = qobject_cast<VBaseDialog*>(buttons->window());
+  const QWidget* ground = dialog ? dialog->getContentWidget() : buttons->window();
+  if (buttons->parentWidget() != ground || !ground->layout()) return;
+  const QMargins there = ground->layout()->contentsMargins();
+  buttons->layout()->setContentsMargins(qMax(0, 16 - there.left()), 12, qMax(0, 16 - there.right()),
+                                        qMax(0, 16 - there.bottom()));
+}
