@@ -36,12 +36,14 @@ struct Work {
 void InSlices(int count, int least, const std::function<void(int first, int last)>& body) {
   if (count <= 0) return;
   QThreadPool* pool = QThreadPool::globalInstance();
-  const int pieces = std::clamp(count / std::max(least, 1), 1, pool->maxThreadCount());
+  const int threads = pool->maxThreadCount();
+  // More pieces than threads: on a busy machine nobody waits long for one that was held up.
+  const int pieces = threads == 1 ? 1 : std::clamp(count / std::max(least, 1), 1, 4 * threads);
   if (pieces == 1) return body(0, count);
 
   const auto work = std::make_shared<Work>(&body, count, pieces);
   // Only idle threads help, so that a body may itself ask for slices without ever waiting for a free one.
-  for (int i = 1; i < pieces && pool->tryStart([work] { work->Run(); }); ++i) {
+  for (int i = 1; i < std::min(pieces, threads) && pool->tryStart([work] { work->Run(); }); ++i) {
   }
   work->Run();
   for (int done; (done = work->done) < pieces;) work->done.wait(done);

@@ -11,7 +11,7 @@ static Mix CloseDoor(const Stage& stage, float x, float) {
 }
 
 static const Offer<IVideoFilter> offer("EffectNameMkCloseDoor", [](IAVManager* manager) -> IVideoFilter* {
-  return new Transition(manager, CloseDoor);
+  return new Transition(manager, ForRow<CloseDoor>);
 });
 
 }  // namespace AVBased

@@ -5,7 +5,7 @@ namespace AVBased {
 static Mix Fade(const Stage& stage, float x, float) { return {stage.progress, x, x}; }
 
 static const Offer<IVideoFilter> offer("EffectNameMkFade", [](IAVManager* manager) -> IVideoFilter* {
-  return new Transition(manager, Fade);
+  return new Transition(manager, ForRow<Fade>);
 });
 
 }  // namespace AVBased

@@ -11,7 +11,7 @@ static Mix Move(const Stage& stage, float x, float) {
 }
 
 static const Offer<IVideoFilter> offer("EffectNameMkLeftRightMove", [](IAVManager* manager) -> IVideoFilter* {
-  return new Transition(manager, Move);
+  return new Transition(manager, ForRow<Move>);
 });
 
 }  // namespace AVBased

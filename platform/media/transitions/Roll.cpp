@@ -8,7 +8,7 @@ static Mix Roll(const Stage& stage, float x, float y) {
 }
 
 static const Offer<IVideoFilter> offer("EffectNameMkRoll", [](IAVManager* manager) -> IVideoFilter* {
-  return new Transition(manager, Roll);
+  return new Transition(manager, ForRow<Roll>);
 });
 
 }  // namespace AVBased

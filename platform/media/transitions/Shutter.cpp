@@ -11,7 +11,7 @@ static Mix Shutter(const Stage& stage, float x, float y) {
 }
 
 static const Offer<IVideoFilter> offer("EffectNameMkShutter", [](IAVManager* manager) -> IVideoFilter* {
-  return new Transition(manager, Shutter);
+  return new Transition(manager, ForRow<Shutter>);
 });
 
 }  // namespace AVBased

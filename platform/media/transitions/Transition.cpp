@@ -2,6 +2,8 @@
 
 #include <QPainter>
 #include <algorithm>
+#include <cmath>
+#include <numbers>
 
 #include "KavroBased/service/Guard.h"
 #include "media/composite/ClipReader.h"
@@ -62,15 +64,21 @@ void Transition::Apply(IRawVideoFrame* frame, int ms, const Placement&) {
   if (progress >= 1) return LayOver(frame, {0, 0}, Fit(next_, size));
 
   const QImage &old = Fit(old_, size), &next = Fit(next_, size);
-  const Stage stage{static_cast<float>(width), static_cast<float>(height), static_cast<float>(progress)};
+  const double turn = 2 * std::numbers::pi * progress;
+  const Stage stage{static_cast<float>(width), static_cast<float>(height), static_cast<float>(progress),
+                    static_cast<float>(std::sin(turn)), static_cast<float>(std::cos(turn))};
   LayOver(frame, old.rect(), [&](int x, int y, int count, uint32_t* pixels) {
     const auto* oldRow = reinterpret_cast<const uint32_t*>(old.constScanLine(y));
     const auto* nextRow = reinterpret_cast<const uint32_t*>(next.constScanLine(y));
-    for (int i = 0; i < count; ++i) {
-      const Mix mix = mix_(stage, static_cast<float>(x + i) + 0.5f, static_cast<float>(y) + 0.5f);
-      const auto share = static_cast<uint32_t>(std::clamp(mix.next, 0.0f, 1.0f) * 255 + 0.5f);
-      pixels[i] = Times(GetPixel(oldRow, size.width(), mix.oldX), 255 - share) +
-                  Times(GetPixel(nextRow, size.width(), mix.newX), share);
+    Mix mixes[256];
+    for (int done = 0, part; done < count; done += part) {
+      part = std::min(count - done, 256);
+      mix_(stage, static_cast<float>(x + done) + 0.5f, static_cast<float>(y) + 0.5f, part, mixes);
+      for (int i = 0; i < part; ++i) {
+        const auto share = static_cast<uint32_t>(std::clamp(mixes[i].next, 0.0f, 1.0f) * 255 + 0.5f);
+        pixels[done + i] = Times(GetPixel(oldRow, size.width(), mixes[i].oldX), 255 - share) +
+                           Times(GetPixel(nextRow, size.width(), mixes[i].newX), share);
+      }
     }
   });
 }

@@ -16,8 +16,17 @@ struct Mix {
 // The change at its progress from 0 to 1. Sizes and places count pixels; a pixel's middle is at ….5.
 struct Stage {
   float width, height, progress;
+  float sine, cosine;  // of the progress as a part of a full turn
 };
-using MixFunction = Mix (*)(const Stage& stage, float x, float y);
+
+// A transition's mix for one pixel, and the same for a row, compiled into one loop.
+using MixPixel = Mix(const Stage& stage, float x, float y);
+using MixRow = void (*)(const Stage& stage, float x, float y, int count, Mix* row);
+
+template <MixPixel mix>
+void ForRow(const Stage& stage, float x, float y, int count, Mix* row) {
+  for (int i = 0; i < count; ++i) row[i] = mix(stage, x + static_cast<float>(i), y);
+}
 
 // The share at the smooth edge of a mask, of a distance in pixels that is positive inside.
 inline float Edge(float distance) { return distance + 0.5f; }
@@ -26,7 +35,7 @@ inline float Edge(float distance) { return distance + 0.5f; }
 // All transitions are this filter; each only adds its mix.
 class Transition : public VideoFilter {
  public:
-  Transition(IAVManager* manager, MixFunction mix) : manager_(manager), mix_(mix) {}
+  Transition(IAVManager* manager, MixRow mix) : manager_(manager), mix_(mix) {}
 
  private:
   // A file's first picture, fitted into the frame with clear space around it.
@@ -40,7 +49,7 @@ class Transition : public VideoFilter {
   const QImage& Fit(Still& still, QSize size);
 
   IAVManager* manager_;
-  MixFunction mix_;
+  MixRow mix_;
   double duration_ = 0, start_ = 0;  // ms; the start may lie before the first frame
   Still old_, next_;
 };

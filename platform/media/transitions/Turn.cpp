@@ -12,7 +12,7 @@ static Mix Turn(const Stage& stage, float x, float) {
 }
 
 static const Offer<IVideoFilter> offer("EffectNameMkTurn", [](IAVManager* manager) -> IVideoFilter* {
-  return new Transition(manager, Turn);
+  return new Transition(manager, ForRow<Turn>);
 });
 
 }  // namespace AVBased
