@@ -75,7 +75,7 @@ CNestingLevel::~CNestingLevel() {
 
 void CNestingLevel::Run(const std::function<void()>& body) {
   const int depthHere = std::exchange(depth, depth_);
-  const bool tooDeepHere = std::exchange(tooDeep, false);
+  const bool tooDeepHere = std::exchange(tooDeep, tooDeep_.load());
   Guard(body);
   if (tooDeep) tooDeep_ = true;
   depth = depthHere;

@@ -1,4 +1,4 @@
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <QImage>
 #include <QTemporaryDir>
@@ -7,6 +7,7 @@
 
 #include "KavroBased/service/Exception.h"
 #include "platform/IAVComposite.h"
+#include "platform/ISimpleEditTimeLine.h"
 #include "platform/media/filters/Painting.h"
 
 using namespace AVBased;
@@ -257,4 +258,24 @@ TEST(Compositor, AFilmFollowsTheTimeLoopsOrHoldsItsLastPicture) {
     }
     stage.clips->RemoveClip(id);
   }
+}
+
+TEST(Compositor, ATimelineThatLiesOverItselfFailsInsteadOfOpeningForEver) {
+  const Stage stage;
+  const std::string path = stage.folder.filePath("itself.qvl").toStdString();
+  const Owned<IAVImporter> importer(Manager().CreateImporterByName("Tesselin"));
+  ASSERT_TRUE(importer);
+  auto* timeline = static_cast<ISimpleEditTimeLine*>(importer->GetInterface(ISimpleEditTimeLineName));
+  timeline->InsertItem(0, stage.Plain(white).c_str(), "ImageImporter", 0, 1000, 0, 0);
+  const tagClipInfo info;
+  for (int i = 0; i < 2; ++i) timeline->InsertItemWaterMark(0, 0, path.c_str(), "", &info);
+  ASSERT_TRUE(timeline->SaveToFile(path.c_str()));
+
+  const Owned<IAVSource> source(
+      Manager().CreateSource(path.c_str(), nullptr, nullptr, nullptr, nullptr, nullptr));
+  if (!source) return;  // refused at once
+  IRawAudioFrame* audio = nullptr;
+  IRawVideoFrame* video = nullptr;
+  EXPECT_FALSE(source->ReadFrame(&audio, &video, nullptr, dtEither));
+  EXPECT_THAT(GetKavroException()->GetExceptionMsg(), testing::HasSubstr("nested too deeply"));
 }
