@@ -12,6 +12,7 @@ namespace AVBased {
 namespace {
 
 constexpr uint16_t naturalSize = 65535;
+constexpr int64_t mostPixels = 100'000'000;  // stretched further, a clip would only eat the memory
 
 // How far a time lies between two others, from 0 to 1.
 double GetPart(int64_t ms, int64_t from, int64_t to) {
@@ -116,8 +117,11 @@ void Clip::CutOut(const QImage& mask) {
 QSize Clip::GetSize() const {
   unsigned width = 0, height = 0;
   reader_.GetFrame()->GetDimension(&width, &height);
-  return {info.width == naturalSize ? static_cast<int>(width) : info.width,
-          info.height == naturalSize ? static_cast<int>(height) : info.height};
+  const bool natural = info.width == naturalSize && info.height == naturalSize;
+  if (info.width != naturalSize) width = info.width;
+  if (info.height != naturalSize) height = info.height;
+  if (!natural && int64_t{width} * height > mostPixels) Throw(e_BadParameter, "A clip is stretched too far");
+  return {static_cast<int>(width), static_cast<int>(height)};
 }
 
 QPoint Clip::GetPosition(int ms) const {

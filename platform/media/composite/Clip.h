@@ -22,6 +22,7 @@ class Clip {
       : info(placement), reader_(manager, url) {}
 
   bool IsOnScreen(int ms) const;
+  bool IsStill() const { return reader_.IsStill(); }
   void Prepare(int ms);  // reads and fits the picture for that time; clips may do so side by side
   void Draw(IRawVideoFrame* frame, int ms, QPoint origin) const;
   void Refresh() { reader_.Refresh(); }

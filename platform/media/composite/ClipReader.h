@@ -19,6 +19,7 @@ class ClipReader {
   bool Show(int ms, bool loop);
   IRawVideoFrame* GetFrame() const { return frame_; }  // valid until the next Show; null: there is none
   void Refresh() { frame_ = nullptr; }                 // the next Show reads anew
+  bool IsStill() const { return still_; }              // one picture for all times
   IAVSource* GetSource() const { return source_.get(); }
 
  private:
@@ -26,7 +27,7 @@ class ClipReader {
   bool ReadLast(int before);
 
   Owned<IAVSource> source_;
-  bool still_ = false;  // one picture for all times
+  bool still_ = false;
   int duration_ = 0;
   IRawVideoFrame* frame_ = nullptr;
   int from_ = 0, until_ = 0;    // when the current picture is on screen

@@ -79,16 +79,17 @@ class Compositor final : public VideoFilter, public IAVComposite, public IAVComp
 
  private:
   void Apply(IRawVideoFrame* frame, int ms, const Placement& placement) override {
-    std::vector<Clip*> visible;
+    std::vector<Clip*> visible, films;
     for (const auto& [id, clip] : clips_)
       if (clip->IsOnScreen(ms)) visible.push_back(clip.get());
     std::stable_sort(visible.begin(), visible.end(),
                      [](const Clip* a, const Clip* b) { return a->info.zIndex < b->info.zIndex; });
 
+    for (Clip* clip : visible) clip->IsStill() ? Guard([&] { clip->Prepare(ms); }) : films.push_back(clip);
     // A menu shows several films at once; each is decoded on a processor of its own.
     CNestingLevel level;
-    InSlices(static_cast<int>(visible.size()), 1, [&](int first, int last) {
-      for (int i = first; i < last; ++i) level.Run([&] { visible[static_cast<size_t>(i)]->Prepare(ms); });
+    InSlices(static_cast<int>(films.size()), 1, [&](int first, int last) {
+      for (int i = first; i < last; ++i) level.Run([&] { films[static_cast<size_t>(i)]->Prepare(ms); });
     });
     for (const Clip* clip : visible) clip->Draw(frame, ms, {placement.x, placement.y});
   }
