@@ -81,6 +81,7 @@ void Clip::Prepare(int ms) {
   if (changed || picture_.size() != size || mask_.path != info.any_shape_watermark_mask_path ||
       !effects.empty()) {
     Owned<IRawVideoFrame> copy;
+    picture_ = {};  // it may live in the scaler's memory
     picture_ = scaler_.Scale(ApplyEffects(ms - info.start, copy), size);
     CutOut(mask_.Fit(info.any_shape_watermark_mask_path, size, AsMask));
   }
@@ -88,6 +89,7 @@ void Clip::Prepare(int ms) {
 }
 
 void Clip::Draw(IRawVideoFrame* frame, int ms, QPoint origin) const {
+  if (picture_.isNull()) return;
   const QPoint place = origin + GetPosition(ms);
   const int opacity = GetOpacity(ms);
   LayOver(frame, place, picture_, opacity);

@@ -34,7 +34,7 @@ class GaussBlur : public VideoFilter {
       std::vector<uint16_t> sums(static_cast<size_t>(bytes + 2 * margin));
       for (int y = first; y < last; ++y) {
         const auto row = [&](int offset) {
-          return before_.data() + size_t{1} * bytes * std::clamp(y + offset, 0, plane.height - 1);
+          return before_.data() + size_t(bytes) * std::clamp(y + offset, 0, plane.height - 1);
         };
         SumRows(row(-2), row(-1), row(0), row(1), row(2), bytes, weights, &sums[margin]);
         for (int i = 0; i < margin; ++i) {
@@ -51,7 +51,7 @@ class GaussBlur : public VideoFilter {
   // Copies the plane. Where it is translucent, hidden colours must not shine through: true tells that the
   // copy is premultiplied.
   bool Remember(const Plane& plane, int step) {
-    const size_t bytes = size_t{1} * plane.width * step;
+    const size_t bytes = size_t(plane.width) * step;
     before_.resize(bytes * plane.height);
     std::atomic<bool> translucent = false;
     InSlices(plane.height, 64, [&](int first, int last) {

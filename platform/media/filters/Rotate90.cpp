@@ -26,7 +26,7 @@ void Clear(const Picture& picture) {
                   picture.packed ? 0
                   : i == 0       ? black
                                  : noColour,
-                  size_t{1} * picture.planes[i].width * (picture.packed ? 4 : 1));
+                  size_t(picture.planes[i].width) * (picture.packed ? 4 : 1));
 }
 
 class Rotate90 : public VideoFilter {
