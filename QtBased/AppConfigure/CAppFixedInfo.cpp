@@ -40,6 +40,7 @@ bool CAppFixedInfo::ReadInfos() {
 void CAppFixedInfo::AfterReadKeyInfos() {
   QCoreApplication::setOrganizationName(GetInfoValue(FIXED_INFO_APP_IDENTIFIER).toString());
   QCoreApplication::setApplicationName(GetInfoValue(FIXED_INFO_PRODUCTNAME).toString());
+  QCoreApplication::setApplicationVersion(GetInfoValue(FIXED_INFO_APPVERSION).toString());
   CAppVariableInfo::GetInstance();  // finds its file by these names
 }
 

@@ -1,6 +1,7 @@
 #include "QtBased/widgets/VPlayerSlider.h"
 
 #include <QMouseEvent>
+#include <QSignalBlocker>
 #include <QStyle>
 #include <QStyleOptionSlider>
 
@@ -40,9 +41,19 @@ void VPlayerSlider::mousePressEvent(QMouseEvent* event) {
   QSlider::mousePressEvent(event);  // The handle now lies under the pointer: a drag can begin.
 }
 
+// Keys and wheel count from the value, which playing leaves behind: bring it to the handle first, silently.
+void VPlayerSlider::catchUp() {
+  const QSignalBlocker silence(this);
+  setValue(sliderPosition());
+}
+
+void VPlayerSlider::keyPressEvent(QKeyEvent* event) {
+  catchUp();
+  QSlider::keyPressEvent(event);
+}
+
 void VPlayerSlider::wheelEvent(QWheelEvent* event) {
-  if (wheel_)
-    QSlider::wheelEvent(event);
-  else
-    event->ignore();
+  if (!wheel_) return event->ignore();
+  catchUp();
+  QSlider::wheelEvent(event);
 }

@@ -19,9 +19,12 @@ class VPlayerSlider : public QSlider {
  protected:
   void paintEvent(QPaintEvent* event) override;
   void mousePressEvent(QMouseEvent* event) override;
+  void keyPressEvent(QKeyEvent* event) override;
   void wheelEvent(QWheelEvent* event) override;
 
  private:
+  void catchUp();
+
   bool wheel_ = true;
   double handleShare_ = 0;
 };

@@ -1,7 +1,9 @@
 #include "QtBased/windows/MessageBoxes.h"
 
 #include <QApplication>
+#include <QPushButton>
 
+#include "QtBased/AppConfigure/CAppVariableInfo.h"
 #include "QtBased/windows/VRichMessageBox.h"
 
 // A box without a window behind it could open behind a dialog.
@@ -10,4 +12,21 @@ void ExecPromptMessageBox(QString text, QDialogButtonBox::StandardButton button,
   box.SetDefaultButton(button);
   box.SetCaption(text);
   box.exec();
+}
+
+bool ExecVarAttrConfirmMessageBox(QString answerKey, QString showKey, QString text,
+                                  QDialogButtonBox::StandardButton yes, QDialogButtonBox::StandardButton no,
+                                  QMessageBox::Icon icon, QDialogButtonBox::StandardButton lockButton) {
+  CAppVariableInfo* settings = CAppVariableInfo::GetInstance();
+  if (settings->GetInfoValue(showKey, true).toBool()) {
+    VRichMessageBox box(QApplication::activeWindow(), yes | no, icon,
+                        VRichMessageBox::e_Caption | VRichMessageBox::e_CheckBox);
+    box.SetDefaultButton(no);
+    box.SetCaption(text);
+    if (QPushButton* locked = box.button(lockButton))
+      QObject::connect(box.checkBox(), &QCheckBox::toggled, locked, &QWidget::setDisabled);
+    settings->SetInfoValue(answerKey, box.exec() != 0);
+    if (box.wasAnswered()) settings->SetInfoValue(showKey, !box.checkBox()->isChecked());
+  }
+  return settings->GetInfoValue(answerKey, true).toBool();
 }

@@ -14,7 +14,7 @@ QString ReadSkin(const QString& folder, qreal pixelRatio) {
   css.replace("%skinpath%", path, Qt::CaseInsensitive);
   if (pixelRatio <= 1) return css;
 
-  static const QRegularExpression picture("url\\(\"([^\"]+)(\\.[a-z]+)\"\\)");
+  static const QRegularExpression picture("qproperty-\\w+:url\\(\"([^\"]+)(\\.[a-z]+)\"\\)");
   QString dense;
   qsizetype copied = 0;
   for (auto it = picture.globalMatch(css); it.hasNext();) {

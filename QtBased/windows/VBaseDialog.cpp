@@ -1,11 +1,8 @@
 #include "QtBased/windows/VBaseDialog.h"
 
 #include <QKeyEvent>
-#include <QPainterPath>
 #include <QVBoxLayout>
 #include <QWindow>
-
-#include "QtBased/windows/Skin.h"
 
 namespace {
 
@@ -49,19 +46,12 @@ class ResizeEdge : public QWidget {
 }  // namespace
 
 VBaseDialog::VBaseDialog(QWidget* parent, Qt::WindowFlags flags)
-    : QDialog(parent, flags | Qt::FramelessWindowHint), frame_(new QFrame(this)) {
-  setAttribute(Qt::WA_TranslucentBackground);
-  frame_->setObjectName("wWindow");
-  titleBar_ = new VBaseTitleBar(this);
-  content_ = new QFrame(frame_);
-  auto* outer = new QVBoxLayout(this);
-  outer->setContentsMargins(0, 0, 0, 0);
-  outer->addWidget(frame_);
-  auto* inner = new QVBoxLayout(frame_);
-  inner->setContentsMargins(0, 0, 0, 0);
-  inner->setSpacing(0);
-  inner->addWidget(titleBar_);
-  inner->addWidget(content_, 1);
+    : VFloatingDialog(parent, flags), titleBar_(new VBaseTitleBar(this)), content_(new QFrame) {
+  auto* layout = new QVBoxLayout(frame());
+  layout->setContentsMargins(0, 0, 0, 0);
+  layout->setSpacing(0);
+  layout->addWidget(titleBar_);
+  layout->addWidget(content_, 1);
 
   for (const Qt::Edges edges :
        {Qt::Edges(Qt::LeftEdge), Qt::Edges(Qt::RightEdge), Qt::Edges(Qt::TopEdge), Qt::Edges(Qt::BottomEdge),
@@ -73,13 +63,13 @@ VBaseDialog::VBaseDialog(QWidget* parent, Qt::WindowFlags flags)
 void VBaseDialog::setFixedSizeWidget(bool fixed) {
   resizable_ = !fixed;
   titleBar_->setFixedSizeWidget(fixed);
-  shape();
+  placeEdges();
 }
 
 void VBaseDialog::setOnlyCloseButton(bool only) {
   resizable_ = !only;
   titleBar_->setOnlyCloseButton(only);
-  shape();
+  placeEdges();
 }
 
 void VBaseDialog::setEnableCloseButton(bool enable) { titleBar_->setEnableCloseButton(enable); }
@@ -87,50 +77,33 @@ void VBaseDialog::setEnableCloseButton(bool enable) { titleBar_->setEnableCloseB
 bool VBaseDialog::event(QEvent* event) {
   if (event->type() == QEvent::LanguageChange) titleBar_->ReTranslate();
   if (event->type() == QEvent::WindowTitleChange) titleBar_->setTitle(windowTitle());
-  return QDialog::event(event);
-}
-
-void VBaseDialog::showEvent(QShowEvent* event) {
-  // Without a skin nothing paints the frame, and the desktop would show through.
-  frame_->ensurePolished();
-  frame_->setAutoFillBackground(!frame_->testAttribute(Qt::WA_StyledBackground));
-  shape();
-  QDialog::showEvent(event);
+  return VFloatingDialog::event(event);
 }
 
 void VBaseDialog::resizeEvent(QResizeEvent* event) {
-  QDialog::resizeEvent(event);
-  shape();
+  VFloatingDialog::resizeEvent(event);
+  placeEdges();
 }
 
 void VBaseDialog::changeEvent(QEvent* event) {
   if (event->type() == QEvent::WindowStateChange) {
-    frame_->setProperty("maximized", isMaximized());
-    Repolish(frame_);
-    shape();
+    placeEdges();
     const bool was = static_cast<QWindowStateChangeEvent*>(event)->oldState() & Qt::WindowMinimized;
     if (isModal() && parentWidget() && was != isMinimized()) {
       QWidget* owner = parentWidget()->window();
       owner->setWindowState(owner->windowState().setFlag(Qt::WindowMinimized, isMinimized()));
     }
   }
-  QDialog::changeEvent(event);
+  VFloatingDialog::changeEvent(event);
 }
 
-// Corners are cut where no compositor makes them clear. The cut lies just outside the painted curve, whose
-// soft edge is kept.
-void VBaseDialog::shape() {
-  const bool full = isMaximized() || isFullScreen();
+void VBaseDialog::placeEdges() {
   for (QWidget* edge : edges_) {
-    edge->setVisible(resizable_ && !full);
+    edge->setVisible(resizable_ && !isMaximized());
     static_cast<ResizeEdge*>(edge)->place(size());
   }
-  if (full || cornerRadius_ < 2) return clearMask();
-  QPainterPath outline;
-  outline.addRoundedRect(rect(), cornerRadius_ - 1, cornerRadius_ - 1);
-  setMask(QRegion(outline.toFillPolygon().toPolygon()));
 }
 
 void VBaseDialog::keyPressEvent(QKeyEvent* event) {
-  if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter) QDialog::keyPressEvent(event);
+  if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter) VFloatingDialog::keyPressEvent(event);
 }

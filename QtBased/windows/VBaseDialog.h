@@ -1,12 +1,10 @@
 #pragma once
 
-#include <QDialog>
-
 #include "QtBased/windows/VBaseTitleBar.h"
+#include "QtBased/windows/VFloatingDialog.h"
 
-// A dialog without the system's frame: its own title bar, and below it a content widget for a form. It is
-// moved by its title bar and resized by its edges. While it is modal, minimising it takes its parent's window
-// along.
+// A dialog with a title bar of its own, and below it a content widget for a form. It is moved by its title
+// bar and resized by its edges. While it is modal, minimising it takes its parent's window along.
 //
 // A form is set up on getContentWidget(), so the derived dialog connects its slots itself:
 //   ui->setupUi(getContentWidget());
@@ -14,9 +12,8 @@
 //
 // Return and Enter do nothing unless a button has the focus. Escape and the close button call reject(), which
 // may refuse.
-class VBaseDialog : public QDialog {
+class VBaseDialog : public VFloatingDialog {
   Q_OBJECT
-  Q_PROPERTY(int cornerRadius MEMBER cornerRadius_)
 
  public:
   explicit VBaseDialog(QWidget* parent = nullptr, Qt::WindowFlags flags = {});
@@ -29,18 +26,15 @@ class VBaseDialog : public QDialog {
 
  protected:
   bool event(QEvent* event) override;
-  void showEvent(QShowEvent* event) override;
   void resizeEvent(QResizeEvent* event) override;
   void changeEvent(QEvent* event) override;
   void keyPressEvent(QKeyEvent* event) override;
 
  private:
-  void shape();
+  void placeEdges();
 
-  QFrame* frame_;  // the visible window: the dialog itself is transparent, for the sake of its corners
   VBaseTitleBar* titleBar_;
   QFrame* content_;
   QList<QWidget*> edges_;
-  int cornerRadius_ = 0;
   bool resizable_ = true;
 };

@@ -7,6 +7,8 @@
 #include <QPushButton>
 #include <QStyle>
 #include <algorithm>
+#include <cmath>
+#include <memory>
 
 #include "QtBased/windows/NotificationSound.h"
 
@@ -18,6 +20,25 @@ bool accepts(QDialogButtonBox::ButtonRole role) {
   return role == QDialogButtonBox::AcceptRole || role == QDialogButtonBox::YesRole;
 }
 
+// As high as its text, up to a limit; then it scrolls.
+class RichText : public QTextBrowser {
+ public:
+  RichText() {
+    document()->setDocumentMargin(0);
+    setOpenLinks(false);
+    QSizePolicy policy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+    policy.setHeightForWidth(true);
+    setSizePolicy(policy);
+  }
+  QSize sizeHint() const override { return {kMinWidth, heightForWidth(kMinWidth)}; }
+  QSize minimumSizeHint() const override { return {0, 0}; }
+  int heightForWidth(int width) const override {
+    const std::unique_ptr<QTextDocument> text(document()->clone());
+    text->setTextWidth(width);
+    return std::min(int(std::ceil(text->size().height())), kMaxTextHeight);
+  }
+};
+
 }  // namespace
 
 VRichMessageBox::VRichMessageBox(QWidget* parent, QDialogButtonBox::StandardButtons buttons,
@@ -25,7 +46,7 @@ VRichMessageBox::VRichMessageBox(QWidget* parent, QDialogButtonBox::StandardButt
     : VBaseDialog(parent),
       icon_(new QLabel),
       caption_(new QLabel),
-      richText_(new QTextBrowser),
+      richText_(new RichText),
       checkBox_(new QCheckBox),
       buttons_(new QDialogButtonBox) {
   icon_->setObjectName("lblIcon");
@@ -35,7 +56,6 @@ VRichMessageBox::VRichMessageBox(QWidget* parent, QDialogButtonBox::StandardButt
   buttons_->setObjectName("btnBox");
   caption_->setTextFormat(Qt::PlainText);
   caption_->setWordWrap(true);
-  richText_->setOpenLinks(false);
   connect(richText_, &QTextBrowser::anchorClicked, &QDesktopServices::openUrl);
   setOnlyCloseButton(true);
 
@@ -70,7 +90,7 @@ VRichMessageBox::VRichMessageBox(QWidget* parent, QDialogButtonBox::StandardButt
   SetStandardButtons(buttons);
   setIcon(icon);
   setControlElements(elements);
-  checkBox_->setText(tr("Do not show this message again.", "不再显示此消息。"));
+  checkBox_->setText(tr("Do not show this message again.", "不要再提示"));
 }
 
 void VRichMessageBox::setControlElements(ControlElements elements) {
@@ -154,18 +174,17 @@ void VRichMessageBox::SetMsgBoxHeight(int height) {
 }
 
 void VRichMessageBox::fit() {
-  if (!isVisible()) return;  // exec asks again
+  if (!isVisible()) return;  // showing it asks again
+  // Layouts inside one another hear of a change only with the next event.
+  const auto settle = [this] {
+    for (QWidget* each = caption_; each != this; each = each->parentWidget()) each->updateGeometry();
+  };
   caption_->setWordWrap(false);
+  settle();
   const int natural = layout()->totalSizeHint().width();
   caption_->setWordWrap(true);
+  settle();
   setFixedWidth(width_ > 0 ? width_ : std::clamp(natural, kMinWidth, kMaxWidth));
-  layout()->activate();
-  if (!richText_->isHidden()) {
-    QTextDocument* text = richText_->document();
-    text->setTextWidth(richText_->viewport()->width());
-    const int frame = richText_->height() - richText_->viewport()->height();
-    richText_->setFixedHeight(std::min(int(text->size().height()) + frame, kMaxTextHeight));
-  }
   setFixedHeight(height_ > 0 ? height_ : layout()->totalHeightForWidth(width()));
 }
 
@@ -186,7 +205,7 @@ int VRichMessageBox::exec() {
 
 bool VRichMessageBox::event(QEvent* event) {
   if (event->type() == QEvent::LanguageChange)
-    checkBox_->setText(tr("Do not show this message again.", "不再显示此消息。"));
+    checkBox_->setText(tr("Do not show this message again.", "不要再提示"));
   if (event->type() == QEvent::Show) fit();
   return VBaseDialog::event(event);
 }

@@ -1,12 +1,13 @@
 #pragma once
 
-#include <QDialog>
 #include <QLabel>
 #include <QMovie>
 
+#include "QtBased/windows/VFloatingDialog.h"
+
 // "Please wait": blocks the whole program and can't be closed by the user, only by accept(). Show it with
 // show() and let events go on, or its animation stands still.
-class VWaitingBlockDlg : public QDialog {
+class VWaitingBlockDlg : public VFloatingDialog {
   Q_OBJECT
   Q_PROPERTY(QString waitMovie READ getWaitMovie WRITE setWaitMovie)
 

@@ -84,11 +84,14 @@ draw_ring(waiting 32)
 draw_ring(waiting@2x 64)
 
 # A question is waiting: two soft notes, the second a fourth higher, in less than half a second.
-set(bell "(1-exp(-300*t))*exp(-10*t)*sin(2*PI*659*t)")
-string(REPLACE "t)" "(t-0.11))" second "(1-exp(-300*t))*exp(-10*t)*sin(2*PI*880*t)")
-execute_process(COMMAND ffmpeg -v error -y -f lavfi -i
-  "aevalsrc='0.2*(${bell}+gt(t,0.11)*${second})':s=44100:d=0.48,afade=out:st=0.4:d=0.08" notification.wav
-  WORKING_DIRECTORY ${TO} COMMAND_ERROR_IS_FATAL ANY)
+function(ring_bell)
+  set(first "(1-exp(-300*t))*exp(-10*t)*sin(2*PI*659*t)")
+  string(REPLACE "t)" "(t-0.11))" next "(1-exp(-300*t))*exp(-10*t)*sin(2*PI*880*t)")
+  execute_process(COMMAND ffmpeg -v error -y -f lavfi -i
+    "aevalsrc='0.2*(${first}+gt(t,0.11)*${next})':s=44100:d=0.48,afade=out:st=0.4:d=0.08" notification.wav
+    WORKING_DIRECTORY ${TO} COMMAND_ERROR_IS_FATAL ANY)
+endfunction()
+ring_bell()
 
 # The style sheet, and the rules that all picture buttons share.
 file(READ ${from}/skin.css css)

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <QDialog>
+#include <QFrame>
+
+// A dialog without the system's frame, with round corners. What it shows lies in its own frame; the dialog
+// itself is transparent, for the sake of the corners.
+class VFloatingDialog : public QDialog {
+  Q_OBJECT
+  Q_PROPERTY(int cornerRadius MEMBER cornerRadius_)
+
+ public:
+  explicit VFloatingDialog(QWidget* parent = nullptr, Qt::WindowFlags flags = {});
+
+ protected:
+  QFrame* frame() const { return frame_; }
+
+  void showEvent(QShowEvent* event) override;
+  void resizeEvent(QResizeEvent* event) override;
+  void changeEvent(QEvent* event) override;
+
+ private:
+  void cutCorners();
+
+  QFrame* frame_;
+  int cornerRadius_ = 0;
+};

@@ -1,0 +1,115 @@
+#include <gtest/gtest.h>
+
+#include <QColorDialog>
+#include <QSignalSpy>
+#include <QTest>
+#include <QTimer>
+
+#include "QtBased/widgets/ColorListEditor.h"
+#include "QtBased/widgets/VPlayerSlider.h"
+#include "QtBased/widgets/VRZEstimateBar.h"
+
+namespace {
+
+TEST(VPlayerSlider, JumpsOnAClickAndIsQuietWhilePlaying) {
+  VPlayerSlider slider;
+  slider.setOrientation(Qt::Horizontal);
+  slider.resize(400, 20);
+  EXPECT_EQ(slider.getSliderHandleLenthRate(), 0);
+  slider.show();
+  slider.grab();
+  EXPECT_GT(slider.getSliderHandleLenthRate(), 0);
+  EXPECT_LT(slider.getSliderHandleLenthRate(), 0.2);
+
+  QSignalSpy changed(&slider, &QSlider::valueChanged), moved(&slider, &QSlider::sliderMoved);
+  slider.setSliderPosition(2000);
+  EXPECT_EQ(changed.size(), 0);
+  QTest::mouseClick(&slider, Qt::LeftButton, {}, {300, 10});
+  ASSERT_EQ(changed.size(), 1);
+  EXPECT_NEAR(slider.value(), 7500, 300);
+
+  QTest::mousePress(&slider, Qt::LeftButton, {}, {300, 10});
+  for (const int x : {250, 200}) {
+    QMouseEvent move(QEvent::MouseMove, QPointF(x, 10), slider.mapToGlobal(QPointF(x, 10)), Qt::NoButton,
+                     Qt::LeftButton, {});
+    QCoreApplication::sendEvent(&slider, &move);
+  }
+  EXPECT_EQ(moved.size(), 2);
+  EXPECT_EQ(changed.size(), 1);
+  QTest::mouseRelease(&slider, Qt::LeftButton, {}, {200, 10});
+  EXPECT_EQ(changed.size(), 2);
+  EXPECT_NEAR(slider.value(), 5000, 300);
+
+  slider.setSliderPosition(8000);  // as playing does
+  QTest::keyClick(&slider, Qt::Key_PageUp);
+  EXPECT_GT(slider.value(), 8000);
+}
+
+TEST(VRZEstimateBar, MarksWhereTheDiscEnds) {
+  struct Case {
+    int width, interval;
+    double ratio;
+    int limit;
+  };
+  for (const Case& c : {Case{528, 10, 0.5, 470}, {528, 10, 1, 425}, {721, 14, 0.5, 658}, {721, 14, 1, 595}}) {
+    VRZEstimateBar bar;
+    bar.setFixedSize(c.width, 26);
+    bar.SetPixInterval(c.interval);
+    bar.updateEstimateSize(1'000'000'000);  // before there is a scale
+    bar.setRatio(c.ratio);
+    const QImage picture = bar.grab().toImage();
+    const auto red = [&](int x) { return picture.pixelColor(x, 20) == QColor(Qt::red); };
+    EXPECT_TRUE(!red(c.limit - 1) && red(c.limit) && red(c.limit + 2) && !red(c.limit + 3)) << c.limit;
+    bar.updateEstimateSize(std::numeric_limits<qint64>::max());
+    EXPECT_EQ(bar.findChild<QLabel*>("lblEstimate")->width(), c.width);
+  }
+  VRZEstimateBar bar;
+  bar.setRatio(0);
+  bar.updateEstimateSize(1);
+  EXPECT_EQ(bar.findChild<QLabel*>("lblEstimate")->width(), 0);
+}
+
+// Answers the colour dialog that is about to open; an invalid colour cancels it.
+void whenAsked(const QColor& answer) {
+  QTimer::singleShot(0, [answer] {
+    auto* dialog = qobject_cast<QColorDialog*>(QApplication::activeModalWidget());
+    ASSERT_TRUE(dialog);
+    EXPECT_EQ(dialog->currentColor(), QColor(Qt::green));
+    dialog->setCurrentColor(answer);
+    answer.isValid() ? dialog->accept() : dialog->reject();
+  });
+}
+
+TEST(ColorListEditor, GrowsByTheColoursThatAreChosen) {
+  ColorListEditor editor;
+  ASSERT_EQ(editor.count(), 18);
+  EXPECT_EQ(editor.color(), QColor(Qt::white));
+  EXPECT_EQ(editor.itemText(16), "Light gray");
+  const int more = 17;
+
+  whenAsked(QColor());
+  editor.setCurrentIndex(more);
+  EXPECT_EQ(editor.currentText(), "White");
+  EXPECT_EQ(editor.count(), 18);
+
+  QList<QColor> heard;
+  QObject::connect(&editor, &QComboBox::currentIndexChanged, [&] { heard << editor.color(); });
+  const QColor olive(100, 110, 20);
+  whenAsked(olive);
+  editor.setCurrentIndex(more);
+  EXPECT_EQ(editor.currentText(), "Custom color1");
+  EXPECT_EQ(editor.currentIndex(), 17);
+  for (const QColor& color : heard) EXPECT_EQ(color, olive);  // never an invalid one in between
+  EXPECT_FALSE(heard.isEmpty());
+
+  editor.setColor(QColor(255, 0, 0));
+  EXPECT_EQ(editor.currentText(), "Red");
+  editor.setColor(QColor(255, 0, 0, 128));  // not the same red
+  EXPECT_EQ(editor.currentText(), "Custom color2");
+  editor.setColor(olive);
+  EXPECT_EQ(editor.currentText(), "Custom color1");
+  EXPECT_EQ(editor.count(), 20);
+  EXPECT_EQ(editor.itemText(19), "More ...");
+}
+
+}  // namespace

@@ -1,0 +1,112 @@
+#include <gtest/gtest.h>
+
+#include <QApplication>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QTest>
+#include <QTimer>
+
+#include "QtBased/AppConfigure/CAppVariableInfo.h"
+#include "QtBased/windows/MessageBoxes.h"
+#include "QtBased/windows/VRichMessageBox.h"
+
+namespace {
+
+using Buttons = QDialogButtonBox;
+
+// Does something to the box that is about to open.
+void whenOpen(std::function<void(VRichMessageBox*)> act) {
+  QTimer::singleShot(50, [act] { act(qobject_cast<VRichMessageBox*>(QApplication::activeModalWidget())); });
+}
+
+void press(Qt::Key key) { QTest::keyClick(QApplication::focusWidget(), key); }
+
+TEST(VRichMessageBox, AnswersByButtonKeyAndCross) {
+  struct Case {
+    const char* what;
+    Buttons::StandardButtons buttons;
+    Buttons::StandardButton main;
+    std::function<void(VRichMessageBox*)> act;
+    int result;
+    bool answered;
+  };
+  const Case cases[] = {
+      {"Enter gives the default answer", Buttons::Yes | Buttons::No, Buttons::No,
+       [](auto*) { press(Qt::Key_Return); }, 0, true},
+      {"Enter on OK", Buttons::Ok | Buttons::Cancel, Buttons::Ok, [](auto*) { press(Qt::Key_Enter); }, 1,
+       true},
+      {"Yes", Buttons::Yes | Buttons::No, Buttons::No, [](auto* box) { box->button(Buttons::Yes)->click(); },
+       1, true},
+      {"Escape", Buttons::Yes | Buttons::No, Buttons::Yes, [](auto*) { press(Qt::Key_Escape); }, 0, false},
+      {"closed", Buttons::Ok, Buttons::Ok, [](auto* box) { box->close(); }, 0, false},
+  };
+  VRichMessageBox box;  // one box for all: it can be shown again
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    box.SetStandardButtons(c.buttons);
+    box.SetDefaultButton(c.main);
+    box.SetCaption(c.what);
+    whenOpen(c.act);
+    EXPECT_EQ(box.exec(), c.result);
+    EXPECT_EQ(box.wasAnswered(), c.answered);
+  }
+}
+
+TEST(VRichMessageBox, GrowsWithItsText) {
+  VRichMessageBox box;
+  box.SetCaption("Short.");
+  box.show();
+  const QSize small = box.size();
+  box.SetCaption(QString("A long text wraps and makes the box higher. ").repeated(12));
+  EXPECT_GT(box.height(), small.height() + 50);
+  EXPECT_GE(box.width(), small.width());
+  EXPECT_LE(box.width(), 560);
+}
+
+TEST(ConfirmMessageBox, RemembersOnlyWhatAButtonSaid) {
+  const auto ask = [](std::function<void(VRichMessageBox*)> act) {
+    whenOpen(act);
+    return ExecVarAttrConfirmMessageBox("Answer", "Show", "Sure?", Buttons::Yes, Buttons::No,
+                                        QMessageBox::Warning, Buttons::No);
+  };
+  const auto shown = [] { return CAppVariableInfo::GetInstance()->GetInfoValue("Show", true).toBool(); };
+
+  EXPECT_FALSE(ask([](auto* box) {
+    box->checkBox()->setChecked(true);
+    EXPECT_FALSE(box->button(Buttons::No)->isEnabled());
+    box->close();
+  }));
+  EXPECT_TRUE(shown()) << "closing the window silenced the question";
+
+  EXPECT_TRUE(ask([](auto* box) {
+    box->checkBox()->setChecked(true);
+    box->button(Buttons::Yes)->click();
+  }));
+  EXPECT_FALSE(shown());
+  EXPECT_TRUE(ask([](auto* box) { EXPECT_EQ(box, nullptr); }));
+}
+
+TEST(VBaseDialog, KeepsEnterForItsFieldsAndLetsRejectRefuse) {
+  struct Dialog : VBaseDialog {
+    void reject() override { ++rejected; }
+    int rejected = 0;
+  } dialog;
+  auto* field = new QLineEdit(dialog.getContentWidget());
+  auto* button = new QPushButton(dialog.getContentWidget());
+  button->setDefault(true);
+  int clicks = 0;
+  QObject::connect(button, &QPushButton::clicked, [&] { ++clicks; });
+  static_cast<QWidget&>(dialog).setWindowTitle("Choose Stream");
+  dialog.show();
+  EXPECT_EQ(dialog.findChild<QLabel*>("lblWindowTitle")->text(), "Choose Stream");
+
+  QTest::keyClick(field, Qt::Key_Return);
+  EXPECT_EQ(clicks, 0);
+  EXPECT_TRUE(dialog.isVisible());
+  dialog.findChild<QToolButton*>("btnClose")->click();
+  QTest::keyClick(field, Qt::Key_Escape);
+  EXPECT_EQ(dialog.rejected, 2);
+  EXPECT_TRUE(dialog.isVisible());
+}
+
+}  // namespace
