@@ -1,0 +1,98 @@
+#include "media/export/AudioTrack.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "KavroBased/service/Exception.h"
+#include "avsrcutils/CRawAudioFrame.h"
+#include "platform/IProfile.h"
+
+namespace AVBased {
+
+namespace {
+
+constexpr double tolerance = 0.02;  // s that sound may be early or late before it is moved
+
+}  // namespace
+
+CAudioTrack::CAudioTrack(COutput& output, IAudioParam* wanted)
+    : encoder_(FindEncoder(wanted->GetCodec() ? wanted->GetCodec() : "", AVMEDIA_TYPE_AUDIO)) {
+  const AVCodec* codec = encoder_->codec;
+  const auto channels = static_cast<unsigned>(wanted->GetChannels());
+  const long long layout = GetDefaultLayout(channels);
+  if (layout == 0 || wanted->GetSampleRate() <= 0) Throw(e_BadParameter, "Bad sound parameters");
+  encoder_->sample_rate = wanted->GetSampleRate();
+  encoder_->bit_rate = wanted->GetBitRate();
+  encoder_->sample_fmt = codec->sample_fmts ? codec->sample_fmts[0] : AV_SAMPLE_FMT_FLT;
+  encoder_->time_base = {1, encoder_->sample_rate};
+  av_channel_layout_from_mask(&encoder_->ch_layout, static_cast<uint64_t>(layout));
+  encoder_.Open(output, nullptr);
+
+  resampler_.reset(CreateAudioResampler(sfFloat, static_cast<unsigned>(encoder_->sample_rate), channels,
+                                        layout, 1, true, 3));
+  if (!resampler_) ThrowPending("Can't convert the sound");
+  SwrContext* packer = nullptr;
+  swr_alloc_set_opts2(&packer, &encoder_->ch_layout, encoder_->sample_fmt, encoder_->sample_rate,
+                      &encoder_->ch_layout, AV_SAMPLE_FMT_FLT, encoder_->sample_rate, 0, nullptr);
+  packer_ = Take(packer);
+  Check(swr_init(packer), "Can't convert the sound");
+}
+
+double CAudioTrack::GetEnd() const { return 1000.0 * static_cast<double>(samples_) / encoder_->sample_rate; }
+
+void CAudioTrack::Write(IRawAudioFrame* frame, double ms) {
+  IRawAudioFrame* sound = resampler_->Process(frame);
+  if (!sound) ThrowPending("Can't convert the sound");
+  const size_t channels = sound->GetChannels();
+  size_t skipped = 0;
+  const double late = ms / 1000 * encoder_->sample_rate - static_cast<double>(samples_);
+  if (late > tolerance * encoder_->sample_rate) FillUntil(ms);
+  if (late < -tolerance * encoder_->sample_rate)
+    skipped = std::min<size_t>(sound->GetSamplesCount(), static_cast<size_t>(std::lround(-late)));
+
+  unsigned bytes = 0;
+  const auto* samples = reinterpret_cast<const float*>(sound->GetBuffer(0, &bytes));
+  pending_.insert(pending_.end(), samples + skipped * channels, samples + bytes / sizeof(float));
+  samples_ += static_cast<long long>(sound->GetSamplesCount() - skipped);
+  EncodeFull();
+}
+
+void CAudioTrack::FillUntil(double ms) {
+  const auto channels = static_cast<size_t>(encoder_->ch_layout.nb_channels);
+  for (long long left = std::llround(ms / 1000 * encoder_->sample_rate) - samples_; left > 0;) {
+    const long long step = std::min<long long>(left, encoder_->sample_rate);
+    pending_.resize(pending_.size() + static_cast<size_t>(step) * channels);
+    samples_ += step;
+    left -= step;
+    EncodeFull();
+  }
+}
+
+void CAudioTrack::EncodeFull() {
+  const int count = encoder_->frame_size > 0 ? encoder_->frame_size : 1024;
+  const size_t values = static_cast<size_t>(count) * static_cast<size_t>(encoder_->ch_layout.nb_channels);
+  size_t done = 0;
+  for (; pending_.size() - done >= values; done += values, encoded_ += count) {
+    const AVOwned<AVFrame> frame = Take(av_frame_alloc());
+    frame->format = encoder_->sample_fmt;
+    frame->sample_rate = encoder_->sample_rate;
+    frame->nb_samples = count;
+    frame->pts = encoded_;
+    Check(av_channel_layout_copy(&frame->ch_layout, &encoder_->ch_layout), "Can't encode the sound");
+    Check(av_frame_get_buffer(frame.get(), 0), "Can't encode the sound");
+    const auto* from = reinterpret_cast<const uint8_t*>(pending_.data() + done);
+    Check(swr_convert(packer_.get(), frame->extended_data, count, &from, count), "Can't encode the sound");
+    encoder_.Encode(frame.get());
+  }
+  pending_.erase(pending_.begin(), pending_.begin() + static_cast<ptrdiff_t>(done));
+}
+
+void CAudioTrack::End() {
+  const auto channels = static_cast<size_t>(encoder_->ch_layout.nb_channels);
+  const size_t frame = static_cast<size_t>(std::max(encoder_->frame_size, 1)) * channels;
+  pending_.resize((pending_.size() + frame - 1) / frame * frame);  // the last one is filled up with silence
+  EncodeFull();
+  encoder_.Encode(nullptr);
+}
+
+}  // namespace AVBased

@@ -1,0 +1,36 @@
+#include "media/export/Encoder.h"
+
+#include "KavroBased/service/Exception.h"
+
+namespace AVBased {
+
+const AVCodec* FindEncoder(const std::string& name, AVMediaType type) {
+  const AVCodec* codec = avcodec_find_encoder_by_name(name.c_str());
+  if (!codec)
+    if (const AVCodecDescriptor* descriptor = avcodec_descriptor_get_by_name(name.c_str()))
+      codec = avcodec_find_encoder(descriptor->id);
+  if (!codec || codec->type != type) Throw(e_NotOffered, "There is no encoder for \"" + name + "\"");
+  return codec;
+}
+
+void CEncoder::Open(COutput& output, AVDictionary* options) {
+  if (output.WantsGlobalHeader()) context_->flags |= AV_CODEC_FLAG_GLOBAL_HEADER;
+  const int result = avcodec_open2(context_.get(), nullptr, &options);
+  av_dict_free(&options);
+  Check(result, (std::string("Can't encode as ") + context_->codec->name).c_str());
+  output_ = &output;
+  stream_ = output.Add(context_.get());
+}
+
+void CEncoder::Encode(const AVFrame* frame) {
+  Check(avcodec_send_frame(context_.get(), frame), "Can't encode the film");
+  for (;;) {
+    const int result = avcodec_receive_packet(context_.get(), packet_.get());
+    if (result == AVERROR(EAGAIN) || result == AVERROR_EOF) return;
+    Check(result, "Can't encode the film");
+    if (packet_->duration == 0 && context_->codec_type == AVMEDIA_TYPE_VIDEO) packet_->duration = 1;
+    output_->Write(packet_.get(), context_.get(), stream_);
+  }
+}
+
+}  // namespace AVBased

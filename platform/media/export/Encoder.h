@@ -1,0 +1,31 @@
+#pragma once
+
+#include <string>
+
+#include "media/export/Output.h"
+
+namespace AVBased {
+
+// Picks FFmpeg's encoder by its own name or by the codec's; throws when there is none of that kind.
+const AVCodec* FindEncoder(const std::string& name, AVMediaType type);
+
+// One stream's encoder and its place in the output.
+class CEncoder {
+ public:
+  explicit CEncoder(const AVCodec* codec) : context_(Take(avcodec_alloc_context3(codec))) {}
+
+  AVCodecContext* operator->() { return context_.get(); }  // to set it up before Open
+  const AVCodecContext* operator->() const { return context_.get(); }
+  AVCodecContext* Get() { return context_.get(); }
+
+  void Open(COutput& output, AVDictionary* options);  // consumes the options
+  void Encode(const AVFrame* frame);                  // null: the end; writes what is ready
+
+ private:
+  AVOwned<AVCodecContext> context_;
+  AVOwned<AVPacket> packet_ = Take(av_packet_alloc());
+  COutput* output_ = nullptr;
+  AVStream* stream_ = nullptr;
+};
+
+}  // namespace AVBased

@@ -1,0 +1,147 @@
+#include "media/export/Output.h"
+
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <filesystem>
+
+namespace AVBased {
+
+namespace {
+
+constexpr int streamBuffer = 256 * 1024;
+
+int WriteStream(void* stream, uint8_t* data, int bytes) {
+  auto* to = static_cast<KavroBased::IKavroStream*>(stream);
+  for (int done = 0; done < bytes;) {
+    const long written = to->Write(data + done, static_cast<unsigned long>(bytes - done));
+    if (written <= 0) return AVERROR(EIO);
+    done += static_cast<int>(written);
+  }
+  return bytes;
+}
+
+int64_t SeekStream(void* stream, int64_t offset, int origin) {
+  auto* in = static_cast<KavroBased::IKavroStream*>(stream);
+  return origin == AVSEEK_SIZE ? in->GetSize() : in->Seek(offset, origin & ~AVSEEK_FORCE);
+}
+
+// A film that is being read would be emptied by writing to it, whatever name it goes by.
+void RefuseOpenFile(const std::string& path) {
+  struct stat target, open;
+  if (::stat(path.c_str(), &target) != 0 || !S_ISREG(target.st_mode)) return;
+  for (const auto& entry : std::filesystem::directory_iterator("/proc/self/fd"))
+    if (::stat(entry.path().c_str(), &open) == 0 && open.st_dev == target.st_dev &&
+        open.st_ino == target.st_ino)
+      Throw(e_FileOperation, path + " is being read, so it can't be written");
+}
+
+}  // namespace
+
+int Check(int result, const char* what, std::source_location where) {
+  if (result >= 0) return result;
+  char reason[AV_ERROR_MAX_STRING_SIZE] = {};
+  av_strerror(result, reason, sizeof reason);
+  Throw(result == AVERROR(ENOMEM) ? e_NoMemory : e_FileOperation, std::string(what) + ": " + reason, where);
+}
+
+COutput::COutput(const std::string& container, const std::string& path) {
+  Make(container, path);
+  RefuseOpenFile(path);
+  Check(avio_open(&context_->pb, ("file:" + path).c_str(), AVIO_FLAG_WRITE), ("Can't write " + path).c_str());
+  if (std::filesystem::is_regular_file(path)) unfinished_ = path;
+}
+
+COutput::COutput(const std::string& container, KavroBased::IKavroStream* stream) : isStream_(true) {
+  Make(container, "");
+  auto* buffer = static_cast<uint8_t*>(av_malloc(streamBuffer));
+  context_->pb = avio_alloc_context(buffer, streamBuffer, 1, stream, nullptr, WriteStream,
+                                    stream->IsStream() ? nullptr : SeekStream);
+  if (!context_->pb) {
+    av_free(buffer);
+    throw std::bad_alloc();
+  }
+}
+
+void COutput::Make(const std::string& container, const std::string& path) {
+  AVFormatContext* made = nullptr;
+  avformat_alloc_output_context2(&made, nullptr, container.empty() ? nullptr : container.c_str(),
+                                 path.c_str());
+  if (!made) Throw(e_BadParameter, "There is no file format for " + (container.empty() ? path : container));
+  context_.reset(made);
+  context_->flush_packets = 0;
+  isDVD_ = std::string_view(context_->oformat->name) == "dvd";
+}
+
+COutput::~COutput() {
+  if (isStream_) {
+    av_freep(&context_->pb->buffer);
+    avio_context_free(&context_->pb);
+  } else {
+    avio_closep(&context_->pb);
+  }
+  if (!unfinished_.empty()) ::unlink(unfinished_.c_str());
+}
+
+AVStream* COutput::Add(const AVCodecContext* encoder) {
+  AVStream* stream = avformat_new_stream(context_.get(), nullptr);
+  if (!stream) throw std::bad_alloc();
+  Check(avcodec_parameters_from_context(stream->codecpar, encoder), "Can't describe the stream");
+#if LIBAVCODEC_VERSION_INT < AV_VERSION_INT(60, 31, 102)   // later the parameters hold it
+  for (int i = 0; i < encoder->nb_coded_side_data; ++i) {  // among it the buffer size that a DVD tells
+    const AVPacketSideData& data = encoder->coded_side_data[i];
+    if (uint8_t* copy = av_stream_new_side_data(stream, data.type, data.size))
+      std::copy_n(data.data, data.size, copy);
+  }
+#endif
+  stream->time_base = encoder->time_base;
+  stream->avg_frame_rate = encoder->framerate;
+  stream->sample_aspect_ratio = encoder->sample_aspect_ratio;
+  return stream;
+}
+
+void COutput::Begin() {
+  AVDictionary* options = nullptr;
+  if (isDVD_) {
+    context_->packet_size = 2048;
+    context_->max_delay = 700000;  // µs
+    av_dict_set_int(&options, "muxrate", 10080000, 0);
+  }
+  context_->max_interleave_delta = 0;  // waits for the other stream, however late it is
+  const int result = avformat_write_header(context_.get(), &options);
+  av_dict_free(&options);
+  Check(result, "Can't begin the file");
+}
+
+void COutput::Write(AVPacket* packet, const AVCodecContext* encoder, const AVStream* stream) {
+  Progress& progress = progress_.at(static_cast<size_t>(stream->index));
+  const int size = packet->size;
+  const int64_t end = packet->pts + packet->duration;
+  const auto ms =
+      static_cast<unsigned>(std::max<int64_t>(0, av_rescale_q(end, encoder->time_base, {1, 1000})));
+  packet->stream_index = stream->index;
+  av_packet_rescale_ts(packet, encoder->time_base, stream->time_base);
+  {
+    std::lock_guard lock(mutex_);
+    Check(av_interleaved_write_frame(context_.get(), packet), "Can't write the film");
+  }
+  progress.bytes += static_cast<unsigned>(size);
+  progress.ms = std::max<unsigned>(progress.ms, ms);
+}
+
+void COutput::End() {
+  Check(av_write_trailer(context_.get()), "Can't write the film");
+  avio_flush(context_->pb);
+  Check(context_->pb->error, "Can't write the film");
+  if (!isStream_) Check(avio_closep(&context_->pb), "Can't write the film");
+  unfinished_.clear();
+}
+
+void COutput::GetWritten(int stream, uint64_t* bytes, unsigned* ms) const {
+  const bool known = stream >= 0 && static_cast<size_t>(stream) < progress_.size();
+  if (bytes) *bytes = known ? progress_[static_cast<size_t>(stream)].bytes.load() : 0;
+  if (ms) *ms = known ? progress_[static_cast<size_t>(stream)].ms.load() : 0;
+}
+
+}  // namespace AVBased

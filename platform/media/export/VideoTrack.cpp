@@ -1,0 +1,140 @@
+#include "media/export/VideoTrack.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+
+#include "KavroBased/service/Exception.h"
+#include "frame/FFmpegFrame.h"
+#include "platform/IProfile.h"
+
+namespace AVBased {
+
+namespace {
+
+// The encoder's own rate next to the one asked for; film and NTSC rates are often rounded.
+AVRational ExactRate(const AVCodec* codec, double rate) {
+  if (!(rate >= 1 && rate <= 120)) Throw(e_BadParameter, "Bad frame rate");
+  const int whole = static_cast<int>(std::lround(rate));
+  AVRational exact = av_d2q(rate, 100000);
+  if (std::abs(rate - whole) < 0.001) exact = {whole, 1};
+  if (std::abs(rate - whole / 1.001) < 0.005) exact = {whole * 1000, 1001};
+  if (!codec->supported_framerates) return exact;
+  return codec->supported_framerates[av_find_nearest_q_idx(exact, codec->supported_framerates)];
+}
+
+AVRational SampleAspect(const char* display, int width, int height) {
+  int x = 0, y = 0;
+  if (!display || std::sscanf(display, "%d:%d", &x, &y) != 2 || x <= 0 || y <= 0) return {1, 1};
+  AVRational aspect;
+  av_reduce(&aspect.num, &aspect.den, int64_t{x} * height, int64_t{y} * width, 1 << 16);
+  return aspect;
+}
+
+PixelFormat EncoderFormat(const AVCodec* codec) {
+  for (const PixelFormat format : {pfYUV420P, pfYUV422P, pfYUV444P, pfYUV411P, pfBGRA, pfRGB24})
+    for (const AVPixelFormat* taken = codec->pix_fmts; !taken || *taken != AV_PIX_FMT_NONE; ++taken)
+      if (!taken || *taken == ToAVPixelFormat(format)) return format;
+  Throw(e_NotOffered, std::string("Pictures can't be encoded as ") + codec->name);
+}
+
+// What every set-top player can decode: a bit rate that the drive delivers, a buffer that holds the pictures,
+// and groups that stand on their own.
+void KeepToDVD(AVCodecContext* encoder, AVDictionary*& options) {
+  encoder->rc_max_rate = 9000000;
+  encoder->rc_buffer_size = 1835008;
+  encoder->bit_rate = std::min(encoder->bit_rate, encoder->rc_max_rate);
+  encoder->max_b_frames = 2;
+  encoder->gop_size = 600;  // never reached: the plan opens the groups
+  encoder->flags |= AV_CODEC_FLAG_CLOSED_GOP;
+  av_dict_set_int(&options, "sc_threshold", 1000000000, 0);  // closed groups can't be cut at scenes
+}
+
+}  // namespace
+
+CVideoTrack::CVideoTrack(COutput& output, IVideoParam* wanted, const std::vector<double>& keyTimes,
+                         unsigned threads)
+    : encoder_(FindEncoder(wanted->GetCodec() ? wanted->GetCodec() : "", AVMEDIA_TYPE_VIDEO)),
+      plan_(wanted->GetHeight() == 480 ? 18 : 15),
+      planned_(output.IsDVD()) {
+  const AVCodec* codec = encoder_->codec;
+  const PixelFormat format = EncoderFormat(codec);
+  const AVRational rate = ExactRate(codec, wanted->GetFrameRate());
+  rate_ = av_q2d(rate);
+  encoder_->width = wanted->GetWidth();
+  encoder_->height = wanted->GetHeight();
+  if (encoder_->width < 2 || encoder_->height < 2) Throw(e_BadParameter, "Bad picture size");
+  encoder_->pix_fmt = ToAVPixelFormat(format);
+  encoder_->framerate = rate;
+  encoder_->time_base = av_inv_q(rate);
+  encoder_->sample_aspect_ratio = SampleAspect(wanted->GetAspect(), encoder_->width, encoder_->height);
+  encoder_->bit_rate = int64_t{wanted->GetBitRate()} * 1000;
+  encoder_->colorspace = AVCOL_SPC_SMPTE170M;
+  encoder_->thread_count = static_cast<int>(std::min(threads, 4u));  // more only wait for each other
+  AVDictionary* options = nullptr;
+  if (output.IsDVD()) KeepToDVD(encoder_.Get(), options);
+  encoder_.Open(output, options);
+
+  std::vector<long long> keys;
+  for (const double ms : keyTimes) keys.push_back(PictureFrom(ms, rate_));
+  plan_.SetKeyPictures(std::move(keys));
+  queue_ = std::make_unique<CPictureQueue>(format, static_cast<unsigned>(encoder_->width),
+                                           static_cast<unsigned>(encoder_->height), threads);
+  thread_ = std::thread([this] {
+    try {
+      EncodeAll();
+    } catch (...) {
+      failure_ = std::current_exception();
+      failed_ = true;
+      queue_->Cancel();
+    }
+  });
+}
+
+CVideoTrack::~CVideoTrack() {
+  queue_->Cancel();
+  if (thread_.joinable()) thread_.join();
+}
+
+void CVideoTrack::Rethrow() {
+  if (failed_) std::rethrow_exception(failure_);
+}
+
+void CVideoTrack::Write(IRawVideoFrame* frame, double ms) {
+  Rethrow();
+  // Each place shows the picture next to its time; 0.45 lets the later of two equally near ones win.
+  const long long place = lastPlace_ < 0 ? 0 : static_cast<long long>(std::floor(ms * rate_ / 1000 + 0.45));
+  endMs_ = std::max(endMs_,
+                    ms + double{1} * frame->GetDuration() * std::max(1u, frame->GetDuplicatedCount(nullptr)));
+  if (place <= lastPlace_) return;
+  lastPlace_ = place;
+  queue_->Put(frame, place);
+}
+
+void CVideoTrack::End() {
+  end_ = std::max(lastPlace_ + 1, static_cast<long long>(std::floor(endMs_ * rate_ / 1000 + 0.45)));
+  queue_->End();
+  if (thread_.joinable()) thread_.join();
+  Rethrow();
+}
+
+void CVideoTrack::EncodeAll() {
+  std::optional<CPictureQueue::Picture> shown = queue_->Take();
+  while (shown) {
+    std::optional<CPictureQueue::Picture> next = queue_->Take();
+    Encode(shown->pixels.get(), shown->place, next ? next->place : end_.load());
+    shown = std::move(next);
+  }
+  encoder_.Encode(nullptr);
+}
+
+void CVideoTrack::Encode(AVFrame* pixels, long long from, long long to) {
+  for (long long place = from; place < to; ++place) {
+    pixels->pts = place;
+    const bool intra = planned_ ? plan_.StartsGroup(place) : plan_.IsKey(place);
+    pixels->pict_type = intra ? AV_PICTURE_TYPE_I : AV_PICTURE_TYPE_NONE;
+    encoder_.Encode(pixels);
+  }
+}
+
+}  // namespace AVBased

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <atomic>
+#include <exception>
+#include <thread>
+
+#include "media/export/Encoder.h"
+#include "media/export/GroupPlan.h"
+#include "media/export/PictureQueue.h"
+
+struct IVideoParam;
+
+namespace AVBased {
+
+// The picture half of an export: any pictures in, a constant rate out. The caller's thread only copies;
+// scaling and encoding go on beside it.
+class CVideoTrack {
+ public:
+  CVideoTrack(COutput& output, IVideoParam* wanted, const std::vector<double>& keyTimes, unsigned threads);
+  ~CVideoTrack();
+
+  void Write(IRawVideoFrame* frame, double ms);  // in the output's time; throws also what failed meanwhile
+  double GetEnd() const { return endMs_; }       // of what was written, ms
+  void End();                                    // returns when all is encoded
+
+ private:
+  void EncodeAll();
+  void Encode(AVFrame* pixels, long long from, long long to);
+  void Rethrow();
+
+  CEncoder encoder_;
+  CGroupPlan plan_;
+  bool planned_ = false;  // the plan alone decides where groups start
+  double rate_ = 25;
+  std::unique_ptr<CPictureQueue> queue_;
+  long long lastPlace_ = -1;
+  double endMs_ = 0;
+  std::atomic<long long> end_ = 0;  // in pictures
+  std::exception_ptr failure_;      // of the thread; read once failed_ is set
+  std::atomic<bool> failed_ = false;
+  std::thread thread_;
+};
+
+}  // namespace AVBased
