@@ -9,34 +9,32 @@ namespace AVBased {
 
 namespace {
 
-AVOwned<AVFrame> ToAVFrame(IRawVideoFrame* frame) {
-  AVOwned<AVFrame> pixels = Take(av_frame_alloc());
-  pixels->format = ToAVPixelFormat(frame->GetPixelFormat());
-  frame->GetDimension(reinterpret_cast<unsigned*>(&pixels->width),
-                      reinterpret_cast<unsigned*>(&pixels->height));
-  Check(av_frame_get_buffer(pixels.get(), 0), "Can't copy the picture");
-  const uint8_t* planes[4] = {};
+constexpr int alignment = 64;
+
+struct Planes {
+  uint8_t* data[4] = {};
   int strides[4] = {};
-  for (unsigned i = 0; i < 4; ++i) {
-    unsigned stride = 0;
-    planes[i] = frame->GetBuffer(i, nullptr, &stride, nullptr);
-    strides[i] = static_cast<int>(stride);
-    if (planes[i] && !frame->IsTopDown()) {
-      unsigned rows = 0;
-      frame->GetBuffer(i, nullptr, nullptr, &rows);
-      planes[i] += static_cast<ptrdiff_t>(rows - 1) * strides[i];
+
+  explicit Planes(IRawVideoFrame* frame) {
+    for (unsigned i = 0; i < 4; ++i) {
+      unsigned stride = 0, rows = 0;
+      data[i] = frame->GetBuffer(i, nullptr, &stride, &rows);
+      strides[i] = static_cast<int>(stride);
+      if (frame->IsTopDown() || !data[i] || rows == 0) continue;
+      data[i] += static_cast<ptrdiff_t>(rows - 1) * strides[i];
       strides[i] = -strides[i];
     }
   }
-  av_image_copy(pixels->data, pixels->linesize, planes, strides, static_cast<AVPixelFormat>(pixels->format),
-                pixels->width, pixels->height);
-  return pixels;
-}
+};
 
 }  // namespace
 
 CPictureQueue::CPictureQueue(PixelFormat format, unsigned width, unsigned height, unsigned threads)
     : format_(format), width_(width), height_(height) {
+  const int bytes = av_image_get_buffer_size(ToAVPixelFormat(format), static_cast<int>(width),
+                                             static_cast<int>(height), alignment);
+  pool_.reset(av_buffer_pool_init(static_cast<size_t>(Check(bytes, "Bad picture size")), nullptr));
+  if (!pool_) throw std::bad_alloc();
   for (unsigned i = 0; i < threads; ++i) threads_.emplace_back([this] { Scale(); });
 }
 
@@ -45,11 +43,52 @@ CPictureQueue::~CPictureQueue() {
   for (std::thread& thread : threads_) thread.join();
 }
 
+// A frame of ours with the same picture, upright.
+std::unique_ptr<CRawVideoFrame> CPictureQueue::Copy(IRawVideoFrame* frame) {
+  unsigned width = 0, height = 0, hadWidth = 0, hadHeight = 0;
+  frame->GetDimension(&width, &height);
+  std::unique_ptr<CRawVideoFrame> copy;
+  {
+    std::lock_guard lock(mutex_);
+    if (!spare_.empty()) {
+      copy = std::move(spare_.back());
+      spare_.pop_back();
+      copy->GetDimension(&hadWidth, &hadHeight);
+    }
+  }
+  if (!copy || hadWidth != width || hadHeight != height || copy->GetPixelFormat() != frame->GetPixelFormat())
+    copy.reset(CRawVideoFrame::Allocate(frame->GetPixelFormat(), width, height, false));
+  const Planes from(frame), to(copy.get());
+  for (unsigned i = 0; i < frame->GetBufferCount() && from.data[i]; ++i) {
+    unsigned rowBytes = 0, rows = 0;
+    frame->GetBuffer(i, &rowBytes, nullptr, &rows);
+    av_image_copy_plane(to.data[i], to.strides[i], from.data[i], from.strides[i], static_cast<int>(rowBytes),
+                        static_cast<int>(rows));
+  }
+  return copy;
+}
+
+AVOwned<AVFrame> CPictureQueue::ToAVFrame(IRawVideoFrame* frame) {
+  AVOwned<AVFrame> picture = AVBased::Take(av_frame_alloc());
+  picture->format = ToAVPixelFormat(format_);
+  picture->width = static_cast<int>(width_);
+  picture->height = static_cast<int>(height_);
+  picture->buf[0] = av_buffer_pool_get(pool_.get());
+  if (!picture->buf[0]) throw std::bad_alloc();
+  const auto format = static_cast<AVPixelFormat>(picture->format);
+  Check(av_image_fill_arrays(picture->data, picture->linesize, picture->buf[0]->data, format, picture->width,
+                             picture->height, alignment),
+        "Can't copy the picture");
+  Planes from(frame);
+  av_image_copy(picture->data, picture->linesize, const_cast<const uint8_t**>(from.data), from.strides,
+                format, picture->width, picture->height);
+  return picture;
+}
+
 void CPictureQueue::Put(IRawVideoFrame* frame, long long place) {
-  Owned<IRawVideoFrame> copy(frame->Clone());
-  if (!copy) ThrowPending("Can't copy the picture");
+  std::unique_ptr<CRawVideoFrame> copy = Copy(frame);
   std::unique_lock lock(mutex_);
-  changed_.wait(lock, [&] { return cancelled_ || entries_.size() < 3 * threads_.size(); });
+  changed_.wait(lock, [&] { return cancelled_ || entries_.size() < 4 * threads_.size(); });
   if (cancelled_) return;
   Entry& entry = entries_.emplace_back();
   entry.frame = std::move(copy);
@@ -88,11 +127,11 @@ void CPictureQueue::Scale() {
       IRawVideoFrame* scaled = converter ? converter->Convert(entry.frame.get()) : nullptr;
       if (!scaled) ThrowPending("Can't scale the picture");
       entry.picture.pixels = ToAVFrame(scaled);
-      entry.frame.reset();
     } catch (...) {
       entry.failure = std::current_exception();
     }
     lock.lock();
+    spare_.push_back(std::move(entry.frame));
     entry.ready = true;
     changed_.notify_all();
   }

@@ -8,9 +8,8 @@
 #include <thread>
 #include <vector>
 
+#include "avsrcutils/CRawVideoFrame.h"
 #include "media/import/Handles.h"
-#include "platform/Frames.h"
-#include "platform/Owned.h"
 
 namespace AVBased {
 
@@ -31,19 +30,27 @@ class CPictureQueue {
   std::optional<Picture> Take();                       // waits; none after the end; throws what scaling threw
 
  private:
+  struct EndPool {
+    void operator()(AVBufferPool* pool) const { av_buffer_pool_uninit(&pool); }
+  };
   struct Entry {
-    Owned<IRawVideoFrame> frame;
+    std::unique_ptr<CRawVideoFrame> frame;
     Picture picture;
     bool ready = false;
     std::exception_ptr failure;
   };
 
   void Stop(bool CPictureQueue::*how);
+  std::unique_ptr<CRawVideoFrame> Copy(IRawVideoFrame* frame);
+  AVOwned<AVFrame> ToAVFrame(IRawVideoFrame* frame);
   void Scale();
 
   const PixelFormat format_;
   const unsigned width_, height_;
-  std::mutex mutex_;
+  // Memory in use again and again: fresh pages would cost more than the copy.
+  std::unique_ptr<AVBufferPool, EndPool> pool_;
+  std::vector<std::unique_ptr<CRawVideoFrame>> spare_;
+  std::mutex mutex_;  // of all below, and of the spare frames
   std::condition_variable changed_;
   std::deque<Entry> entries_;  // a deque keeps its entries in place while others come and go
   size_t unscaled_ = 0;        // the first one that no thread has taken yet

@@ -70,7 +70,8 @@ CVideoTrack::CVideoTrack(COutput& output, IVideoParam* wanted, const std::vector
   encoder_->sample_aspect_ratio = SampleAspect(wanted->GetAspect(), encoder_->width, encoder_->height);
   encoder_->bit_rate = int64_t{wanted->GetBitRate()} * 1000;
   encoder_->colorspace = AVCOL_SPC_SMPTE170M;
-  encoder_->thread_count = static_cast<int>(std::min(threads, 4u));  // more only wait for each other
+  // Beside decoding and scaling, MPEG-2 keeps up on one thread; several only wait for each other.
+  encoder_->thread_count = codec->id == AV_CODEC_ID_MPEG2VIDEO ? 1 : static_cast<int>(threads);
   AVDictionary* options = nullptr;
   if (output.IsDVD()) KeepToDVD(encoder_.Get(), options);
   encoder_.Open(output, options);
@@ -79,7 +80,8 @@ CVideoTrack::CVideoTrack(COutput& output, IVideoParam* wanted, const std::vector
   for (const double ms : keyTimes) keys.push_back(PictureFrom(ms, rate_));
   plan_.SetKeyPictures(std::move(keys));
   queue_ = std::make_unique<CPictureQueue>(format, static_cast<unsigned>(encoder_->width),
-                                           static_cast<unsigned>(encoder_->height), threads);
+                                           static_cast<unsigned>(encoder_->height),
+                                           std::clamp(threads / 2, 1u, 8u));
   thread_ = std::thread([this] {
     try {
       EncodeAll();
