@@ -72,3 +72,9 @@ std::string makeRenderHTML(int size, int alpha, int red, int green, int blue, co
   return "<font size=\"" + std::to_string(size) + "\" color=\"" + color + "\" face=\"" + face +
          "\" fontstyle=\"" + style + "\">" + text + "</font>";
 }
+
+std::string makeRenderHTML(int size, const QColor& color, const QString& face, bool italic, bool bold,
+                           bool underline, bool strikeline, const QString& text) {
+  return makeRenderHTML(size, color.alpha(), color.red(), color.green(), color.blue(), face.toStdString(),
+                        italic, bold, underline, strikeline, text.toStdString());
+}

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QColor>
 #include <QString>
 #include <string>
 
@@ -23,3 +24,5 @@ double CalcDisPlayRatio(unsigned pixelAspect, int width, int height);
 // Text as the text renderer takes it. The text itself stands between the tags as it is.
 std::string makeRenderHTML(int size, int alpha, int red, int green, int blue, const std::string& face,
                            bool italic, bool bold, bool underline, bool strikeline, const std::string& text);
+std::string makeRenderHTML(int size, const QColor& color, const QString& face, bool italic, bool bold,
+                           bool underline, bool strikeline, const QString& text);

@@ -1,36 +1,73 @@
 #include "QtBased/DevUtils/Pictures.h"
 
+#include <QFileInfo>
 #include <QImageReader>
+#include <QImageWriter>
 #include <QPainter>
+#include <QSaveFile>
 
 #include "KavroBased/service/Guard.h"
 
-QImage ReadPicture(const QString& path, QSize fit) {
-  return Guard(QImage(), [&] {
-    QImageReader reader(path);
-    reader.setDecideFormatFromContent(true);
-    reader.setAutoTransform(true);
-    if (const QSize stored = reader.size(); fit.isValid() && stored.isValid()) {
-      // The size to read comes before the turn.
-      if (reader.transformation() & QImageIOHandler::TransformationRotate90) fit.transpose();
-      reader.setScaledSize(stored.scaled(fit, Qt::KeepAspectRatio).expandedTo(QSize(1, 1)));
-    }
-    QImage picture = reader.read();
-    if (picture.isNull()) Throw(e_General, path.toStdString() + ": " + reader.errorString().toStdString());
-    return picture;
-  });
+namespace {
+
+// Opens the file on construction.
+struct Reader : QImageReader {
+  explicit Reader(const QString& path) : QImageReader(path) {
+    // Enough for the largest cameras; the default stops at 33 million pixels.
+    static const bool raised = (QImageReader::setAllocationLimit(2048), true);
+    Q_UNUSED(raised);
+    setDecideFormatFromContent(true);
+    setAutoTransform(true);
+  }
+  bool LiesOnItsSide() const { return transformation() & QImageIOHandler::TransformationRotate90; }
+};
+
+}  // namespace
+
+QSize GetPictureSize(const QString& path) {
+  const Reader reader(path);
+  return reader.LiesOnItsSide() ? reader.size().transposed() : reader.size();
+}
+
+QImage ReadPicture(const QString& path, QSize size) {
+  Reader reader(path);
+  if (size.isValid()) reader.setScaledSize(reader.LiesOnItsSide() ? size.transposed() : size);
+  const QImage picture = reader.read();
+  if (picture.isNull()) Throw(e_General, path.toStdString() + ": " + reader.errorString().toStdString());
+  return picture;
+}
+
+void SavePicture(const QImage& picture, const QString& path, const char* format) {
+  const QByteArray kind = format ? QByteArray(format) : QFileInfo(path).suffix().toLatin1();
+  QSaveFile file(path);
+  QImageWriter writer(&file, kind);
+  // Packed harder, a PNG file takes five times as long and saves little.
+  if (kind.toUpper() == "PNG") writer.setQuality(80);
+  if (!file.open(QIODevice::WriteOnly) || !writer.write(picture) || !file.commit())
+    Throw(e_FileOperation, "Can't write " + path.toStdString() + ": " +
+                               (file.error() ? file.errorString() : writer.errorString()).toStdString());
+}
+
+QRect FitIntoBox(QSize picture, QSize box) {
+  if (picture.isEmpty() || box.isEmpty()) return {};
+  const double width = picture.width(), height = picture.height();
+  const bool fillsHeight = box.width() / static_cast<double>(box.height()) > width / height;
+  const QSize size = (fillsHeight ? QSize(static_cast<int>(width * box.height() / height), box.height())
+                                  : QSize(box.width(), static_cast<int>(height * box.width() / width)))
+                         .expandedTo(QSize(1, 1));
+  return {QPoint((box.width() - size.width()) / 2, (box.height() - size.height()) / 2), size};
 }
 
 bool generateBlackBoderImage(QString src, QString dst, QSize size) {
-  const QImage picture = ReadPicture(src, size);
-  if (picture.isNull()) return false;
-  QImage page(size, QImage::Format_ARGB32);
-  page.fill(Qt::black);
-  QRect place(QPoint(), picture.size().scaled(size, Qt::KeepAspectRatio));
-  place.moveCenter(page.rect().center());
-  QPainter painter(&page);
-  painter.setRenderHint(QPainter::SmoothPixmapTransform);
-  painter.drawImage(place, picture);
-  painter.end();
-  return page.save(dst);
+  return Guard(false, [&] {
+    const QSize stored = GetPictureSize(src);
+    if (!stored.isValid()) Throw(e_General, src.toStdString() + " is no picture");
+    const QRect place = FitIntoBox(stored, size);
+    const QImage picture = ReadPicture(src, place.size());
+    QImage page(size, QImage::Format_ARGB32);
+    page.fill(Qt::black);
+    QPainter(&page).drawImage(place.topLeft(), picture);
+    SavePicture(page, dst);
+    return true;
+  });
 }

@@ -2,7 +2,6 @@
 
 #include <QColor>
 #include <QString>
-#include <string>
 
 #include "ProjectData/IRZVideoEditInfo.h"
 #include "platform/IAVComposite.h"
@@ -17,8 +16,8 @@ class CRZTextWatermarkProc {
   void setEdits(const IRZVideoEditInfo& film);  // all that follows, from one film
   void resetTextWatermarkInfo();
   void SetEnableTextWatermark(const bool& on) { m_on = on; }
-  void SetTextWatermarkText(QString text) { m_text = text.toStdString(); }
-  void SetTextWatermarkFaceName(QString face) { m_face = face.toStdString(); }
+  void SetTextWatermarkText(QString text) { m_text = text; }
+  void SetTextWatermarkFaceName(QString face) { m_face = face; }
   void SetTextWatermarkX(const int& x) { m_x = x; }
   void SetTextWatermarkY(const int& y) { m_y = y; }
   void SetFontSize(const int& size) { m_size = size; }
@@ -32,15 +31,13 @@ class CRZTextWatermarkProc {
   void ProcFrame(AVBased::IRawVideoFrame*& frame);  // frame is then the compositor's, until its next call
 
  private:
-  std::string Snippet() const;
-
   Owned<AVBased::IVideoFilter> m_compositor;
   AVBased::IAVComposite* m_composite = nullptr;
   AVBased::ISimpleHTMLRender* m_renderer = nullptr;
   int m_clip = -1;
   AVBased::Placement m_origin;
   int m_x = 0, m_y = 0, m_size = 32;
-  std::string m_text = "Text", m_face = "Times New Roman";
+  QString m_text = "Text", m_face = "Times New Roman";
   QColor m_color = Qt::green;
   bool m_italic = false, m_bold = false, m_underline = false, m_strikeline = false, m_on = false;
 };

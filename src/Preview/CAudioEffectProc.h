@@ -31,9 +31,11 @@ class CAudioEffectProc {
     bool on = false;
     unsigned start = 0, length = 0;
   };
+  // Each gives the filter ready to run, or null when there is nothing to do.
+  AVBased::IAudioFilter* Made(Filter& filter, const char* name);
   AVBased::IAudioFilter* Fader(Filter& filter, const Fade& fade, const char* from, const char* to);
   AVBased::IAudioFilter* Replacer(AVBased::IRawAudioFrame* frame);
-  AVBased::IAudioFilter* VolumeFilter();
+  AVBased::IAudioFilter* Amplifier();
 
   AVBased::IAVManager* m_manager;
   double m_volume = 1;

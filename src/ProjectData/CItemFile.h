@@ -13,7 +13,8 @@ class CItemFile {
 
   const QString& Path() const { return m_path; }
   bool CopyFrom(const QString& path);  // replaces the file; false, and no change, when there is none at path
-  void Adopt(const QString& path);     // that file is ours from now on, instead of this one
+  void Remove();
+  void Adopt(const QString& path);  // that file is ours from now on, instead of this one
 
  private:
   QString m_path;

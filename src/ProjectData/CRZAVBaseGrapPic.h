@@ -20,6 +20,9 @@ enum RZImageFormatType {
   e_TGA,
 };
 
+// The picture on screen at that time, which stays the source's until its next call. Throws without one.
+AVBased::IRawVideoFrame* ReadPictureAt(AVBased::IAVSource* source, unsigned ms);
+
 // Saves single pictures of a film. It owns neither source nor frame and is used by one thread at a time.
 class CRZAVBaseGrapPic {
  public:

@@ -58,7 +58,8 @@ class CRZMusicPlayItem final : public IRZPlaySourceItem {
   QString GetQvlFilePath() const { return m_qvl.Path(); }
 
  private:
-  CBaseTime TrimLimit() const;
+  CBaseTime LongestTrim() const;
+  CBaseTime ShortestTrim() const;
   template <class T>
   void Change(T& value, const T& to);  // a change outdates the source
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <mutex>
 #include <vector>
 
@@ -61,7 +62,7 @@ class CRZTitleItem final : public IRZPlaySourceItem,
   void InsertChild(IRZSourceItem* item, int index);
   bool RemoveChild(int index);
   IRZSourceItem* TakeChildByIndex(int index);  // the caller's
-  bool TakeChild(IRZSourceItem* item);         // the caller's; leaves the timeline file as it was
+  bool TakeChild(IRZSourceItem* item);         // the caller's
   IRZSourceItem* Child(int index) const;
   std::vector<IRZSourceItem*> getChildItems() const;
   int ChildCount() const;
@@ -106,8 +107,9 @@ class CRZTitleItem final : public IRZPlaySourceItem,
   CRZTitleItem(const CRZTitleItem& other);
   bool OnItemChanged(AVBased::ISimpleEditTimeLine*, int item, AVBased::IAVSource*) override;
   Owned<IRZSourceItem> Take(int index);
-  void ChildrenChanged(bool first, bool timeline = true);
-  void AddChapter(const CBaseTime& start);
+  void ChildrenChanged(bool first);
+  unsigned Size(unsigned inFrame, unsigned (IRZDataItem::*ofChild)());
+  CRZChapterItem* AddChapter(const CBaseTime& start);
 
   QString m_name;
   CItemFile m_thumbnail{".png"}, m_qvl{".qvl"};
@@ -120,7 +122,7 @@ class CRZTitleItem final : public IRZPlaySourceItem,
   std::vector<Owned<IRZSourceItem>> m_children;
   IRZSourceItem* m_current = nullptr;
   int m_held = 0;
-  bool m_changed = false, m_firstChanged = false;  // while held
+  bool m_changed = false, m_firstChanged = false;  // since the last renewal
 
   std::vector<std::unique_ptr<CRZChapterItem>> m_chapters;
   RZChapterGenerationPolicy m_chapterPolicy = e_ChapterPerChild;

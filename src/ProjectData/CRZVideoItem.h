@@ -7,6 +7,8 @@
 #include "ProjectData/ItemInterfaces.h"
 #include "platform/Owned.h"
 
+class CTimelineWriter;
+struct RZBorders;
 struct RZMovie;
 
 // An imported film with its chosen streams and its edits. It is opened and first read on the import thread,
@@ -41,8 +43,8 @@ class CRZVideoItem final : public IRZPlaySourceItem,
   unsigned GetViewWidth() override { return GetFilm().width; }
   unsigned GetViewHeight() override { return GetFilm().viewHeight; }
 
-  RZFrameCropZoomType GetFrameZoomType() const override { return GetEdits().zoom; }
-  void SetFrameZoomType(RZFrameCropZoomType type) override;
+  RZFrameCropZoomType GetFrameZoomType() const override { return Get(&RZVideoEdits::zoom); }
+  void SetFrameZoomType(RZFrameCropZoomType type) override { Set(&RZVideoEdits::zoom, type); }
 
   void SetAVManager(AVBased::IAVManager* manager) override { m_manager = manager; }
   // Opens the file when it isn't open. The first time also learns its streams, which choose themselves, and
@@ -53,7 +55,7 @@ class CRZVideoItem final : public IRZPlaySourceItem,
 
   AVBased::IAVSource* GetAVSourse() const override { return m_source.get(); }
   void FreeAVSource() override { m_source.reset(); }
-  bool NeedUpdateSource() override { return m_sourceOutdated; }
+  bool NeedUpdateSource() override { return !m_source || m_sourceOutdated; }
   bool UpdateAVSource() override;  // the film itself, without edits
 
   int GetCurMovieID() const;  // -1: none, as long as the file was never opened
@@ -64,10 +66,6 @@ class CRZVideoItem final : public IRZPlaySourceItem,
   const AVBased::StreamInfo* GetStreamInfo(AVBased::StreamType type, int index) const;
   int GetCurStreamIndex(AVBased::StreamType type) const;        // -1: none
   bool SetCurStreamIndex(AVBased::StreamType type, int index);  // false: nothing changed
-  bool IsSameFilm(const CRZVideoItem& other) const { return m_path == other.m_path; }
-
-  // Takes over the edits and the chosen streams of a copy of the same film.
-  void TakeEdits(const CRZVideoItem& copy);
 
   // Writes the item's own timeline: the trimmed film, and with edits all that the disc must show, fitted
   // into its frame (wide: 16:9). Throws when that fails.
@@ -77,7 +75,10 @@ class CRZVideoItem final : public IRZPlaySourceItem,
  private:
   CRZVideoItem(const CRZVideoItem& other);
   int GetCurStreamID(AVBased::StreamType type) const;
-  void StreamsChanged();
+  void StreamsChanged(bool newPicture);
+  void TellFacts(CTimelineWriter& timeline, int item) const;
+  void AddWatermarks(CTimelineWriter& timeline, int item, const RZVideoEdits& edits,
+                     const RZBorders& borders) const;
 
   QString m_name, m_path;
   CItemFile m_thumbnail{".png"}, m_qvl{".qvl"};
@@ -86,5 +87,5 @@ class CRZVideoItem final : public IRZPlaySourceItem,
   AVBased::IAVManager* m_manager = nullptr;
   Owned<AVBased::IAVImporter> m_importer;
   Owned<AVBased::IAVSource> m_source;
-  bool m_sourceOutdated = true;
+  bool m_sourceOutdated = false;  // another stream was chosen
 };

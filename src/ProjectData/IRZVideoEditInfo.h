@@ -141,9 +141,8 @@ class IRZVideoEditInfo {
   ~IRZVideoEditInfo() = default;
 
   Film GetFilm() const;
-  void SetFilm(const Film& film);  // a new picture size resets the crop to the whole picture
+  void SetFilm(const Film& film, bool newPicture);  // a new picture is cropped nowhere
 
- private:
   template <class T>
   T Get(T RZVideoEdits::*value) const {
     std::lock_guard lock(m_lock);
@@ -155,6 +154,7 @@ class IRZVideoEditInfo {
     m_edits.*value = to;
   }
 
+ private:
   mutable std::mutex m_lock;
   RZVideoEdits m_edits;
   Film m_film;

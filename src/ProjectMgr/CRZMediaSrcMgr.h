@@ -9,6 +9,7 @@
 #include "QtBased/DevUtils/CBaseTime.h"
 
 class CRZPicGroupItem;
+struct RZImportedFile;
 
 // Brings files into the project and makes every other change that the source list and the editors ask for.
 // Files are opened on a thread of their own; the model is touched on the GUI thread alone, and all signals
@@ -68,7 +69,16 @@ class CRZMediaSrcMgr : public QObject {
   void signal_OnImportCancelled();
 
  private:
+  class Change;
   struct Import;
+
+  void StartImport(Import* import);
+  void TakeFile(Import* import, RZImportedFile& file);
+  void EndImport(Import* import, bool cancelled);
+  void TreeChanged();
+  void ContentEdited(CRZTitleItem* title);
+  void Move(Change& change, IRZSourceItem* item, CRZTitleItem* to, int index);
+  CRZTitleItem* AsTitle(const IRZSourceItem* item) const;  // null: it is none, or not there any more
 
   AVBased::IAVManager* m_manager = nullptr;
   CRZSourceData* m_data = nullptr;

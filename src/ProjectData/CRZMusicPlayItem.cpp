@@ -1,0 +1,152 @@
+#include "ProjectData/CRZMusicPlayItem.h"
+
+#include <algorithm>
+
+#include "KavroBased/service/Guard.h"
+#include "ProjectData/CTimelineWriter.h"
+
+namespace {
+
+constexpr unsigned Fade = 3000;  // ms
+
+Owned<AVBased::IAVImporter> OpenMusic(AVBased::IAVManager* manager, const QString& path) {
+  Owned<AVBased::IAVImporter> importer(NotNull(manager)->CreateImporterByName("FFImporter"));
+  if (!importer || !importer->Open(path.toUtf8())) ThrowPending("Can't open " + path.toStdString());
+  return importer;
+}
+
+}  // namespace
+
+CRZMusicPlayItem::CRZMusicPlayItem(const CRZMusicPlayItem& other) : IRZPlaySourceItem() { *this = other; }
+
+CRZMusicPlayItem& CRZMusicPlayItem::operator=(const CRZMusicPlayItem& other) {
+  if (this == &other) return *this;
+  CloseImporter();
+  m_path = other.m_path;
+  m_duration = other.m_duration;
+  m_start = other.m_start;
+  m_end = other.m_end;
+  m_longest = other.m_longest;
+  m_volume = other.m_volume;
+  m_fadeIn = other.m_fadeIn;
+  m_fadeOut = other.m_fadeOut;
+  m_repeat = other.m_repeat;
+  m_movie = other.m_movie;
+  m_stream = other.m_stream;
+  m_channels = other.m_channels;
+  m_sampleRate = other.m_sampleRate;
+  m_manager = other.m_manager;
+  return *this;
+}
+
+bool CRZMusicPlayItem::SetMusicFile(QString path) {
+  return Guard(false, [&] {
+    GetKavroException()->Clear();
+    if (path == m_path) return false;
+    Owned<AVBased::IAVImporter> importer = OpenMusic(m_manager, path);
+    if (importer->GetMovieCount() == 0) Throw(e_MissingStream, "Audio No Movie");
+    const AVBased::MovieInfo* movie = NotNull(importer->GetMovieInfo(0));
+    const AVBased::StreamInfo* end = movie->streams + movie->streamCount;
+    const AVBased::StreamInfo* sound =
+        std::find_if(static_cast<const AVBased::StreamInfo*>(movie->streams), end,
+                     [](const AVBased::StreamInfo& stream) { return stream.type == AVBased::stAudio; });
+    if (sound == end) Throw(e_MissingStream, "There is no sound in " + path.toStdString());
+
+    m_path = path;
+    m_duration = sound->duration;
+    m_channels = sound->channels;
+    m_sampleRate = sound->sampleRate;
+    m_stream = sound->id;
+    m_movie = movie->id;
+    resetAudioEditInfo();
+    updateTrimDuration();
+    CloseImporter();
+    m_importer = std::move(importer);
+    return true;
+  });
+}
+
+bool CRZMusicPlayItem::OpenImporter() {
+  return Guard(false, [&] {
+    if (m_path.isEmpty()) return false;
+    if (!m_importer) m_importer = OpenMusic(m_manager, m_path);
+    return true;
+  });
+}
+
+void CRZMusicPlayItem::CloseImporter() {
+  m_source.reset();
+  m_importer.reset();
+}
+
+bool CRZMusicPlayItem::UpdateAVSource() {
+  return Guard(false, [&] {
+    GetKavroException()->Clear();
+    if (m_path.isEmpty()) return false;
+    if (m_outdated) FreeAVSource();
+    if (m_source) return true;
+    if (!OpenImporter()) return false;
+    m_source.reset(m_importer->CreateRawSource(m_movie, AVBased::noStream, m_stream));
+    if (!m_source) ThrowPending("Can't play " + m_path.toStdString());
+    m_outdated = false;
+    return true;
+  });
+}
+
+CBaseTime CRZMusicPlayItem::LongestTrim() const { return std::min(m_longest, m_duration); }
+
+CBaseTime CRZMusicPlayItem::ShortestTrim() const { return std::min(CBaseTime(1), m_duration); }
+
+template <class T>
+void CRZMusicPlayItem::Change(T& value, const T& to) {
+  if (value != to) m_outdated = true;
+  value = to;
+}
+
+void CRZMusicPlayItem::SetTrimStartPoint(const CBaseTime& time) {
+  Change(m_start, std::min({std::max(time, CBaseTime(0)), m_duration - ShortestTrim(), m_end}));
+  Change(m_end, std::max(std::min(m_end, m_start + LongestTrim()), m_start + ShortestTrim()));
+}
+
+void CRZMusicPlayItem::SetTrimEndPoint(const CBaseTime& time) {
+  Change(m_end, std::max(std::min(std::max(time, ShortestTrim()), m_duration), m_start));
+  Change(m_start, std::min(std::max(m_start, m_end - LongestTrim()), m_end - ShortestTrim()));
+}
+
+void CRZMusicPlayItem::SetMaxTrimLength(const CBaseTime& length) {
+  m_longest = length;
+  updateTrimDuration();
+}
+
+void CRZMusicPlayItem::updateTrimDuration() { Change(m_end, std::min(m_end, m_start + LongestTrim())); }
+
+void CRZMusicPlayItem::resetAudioEditInfo() {
+  m_start = 0;
+  m_end = m_duration;
+  if (m_longest == 0) m_longest = m_duration;
+  m_volume = 1;
+  m_fadeIn = m_fadeOut = m_repeat = false;
+}
+
+void CRZMusicPlayItem::SetFadeIn(bool on) { Change(m_fadeIn, on); }
+
+void CRZMusicPlayItem::SetFadeOut(bool on) { Change(m_fadeOut, on); }
+
+void CRZMusicPlayItem::UpdateQvlFile() {
+  CTimelineWriter timeline(m_manager);
+  const std::string path = m_path.toStdString();
+  AVBased::SEItemInfo info;
+  info.source = path.c_str();
+  info.source_importer = "FFImporter";
+  info.trim_start = std::max(1, m_start.ToMillisecond());  // never 0, as in all files so far
+  info.trim_end = m_end.ToMillisecond();
+  timeline.AddItem(info);
+  if (m_fadeIn || m_fadeOut) timeline->SetItemSoundFade(0, m_fadeIn ? Fade : 0, m_fadeOut ? Fade : 0);
+  if (m_volume != 1) timeline->SetItemSoundScale(0, m_volume);
+  timeline->SetTimeLineMode(AVBased::tmAudioOnly);
+  AVBased::SEItemAVInfo facts;
+  facts.org_samplerate = m_sampleRate;
+  facts.org_channels = m_channels;
+  timeline->TellMeItemAVInfo(0, &facts);
+  timeline.Save(m_qvl.Path());
+}

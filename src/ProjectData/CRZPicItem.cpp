@@ -1,0 +1,137 @@
+#include "ProjectData/CRZPicItem.h"
+
+#include <QFile>
+#include <QImageReader>
+#include <QPainter>
+#include <algorithm>
+
+#include "KavroBased/service/Guard.h"
+#include "ProjectData/CTimelineWriter.h"
+#include "QtBased/DevUtils/Pictures.h"
+
+namespace {
+
+// No larger than needed. Only the longer side counts: a wide picture may be as high as its shape asks.
+QSize WorkingSize(QSize picture) {
+  const double width = picture.width(), height = picture.height();
+  if (width <= 1024 && height <= 576) return picture;
+  const QSize size = width > height ? QSize(1024, static_cast<int>(height * 1024 / width))
+                                    : QSize(static_cast<int>(width * 576 / height), 576);
+  return size.expandedTo(QSize(1, 1));
+}
+
+}  // namespace
+
+CRZPicItem::CRZPicItem(const CRZPicItem& other)
+    : IRZSourceMetaItem(),
+      m_path(other.m_path),
+      m_scaled(other.m_scaled),
+      m_size(other.m_size),
+      m_duration(other.m_duration),
+      m_transitionTime(other.m_transitionTime),
+      m_transition(other.m_transition),
+      m_textOn(other.m_textOn),
+      m_text(other.m_text),
+      m_face(other.m_face),
+      m_textX(other.m_textX),
+      m_textY(other.m_textY),
+      m_fontSize(other.m_fontSize),
+      m_fontColor(other.m_fontColor),
+      m_italic(other.m_italic),
+      m_bold(other.m_bold),
+      m_underline(other.m_underline),
+      m_strikeline(other.m_strikeline),
+      m_angle(other.m_angle),
+      m_background(other.m_background),
+      m_pictureRect(other.m_pictureRect),
+      m_manager(other.m_manager) {}
+
+bool CRZPicItem::IsSupported(QString path) {
+  QImageReader reader(path);
+  reader.setDecideFormatFromContent(true);
+  return reader.canRead();
+}
+
+bool CRZPicItem::LoadPicture() {
+  return Guard(false, [&] {
+    GetKavroException()->Clear();
+    const QSize stored = GetPictureSize(m_path);
+    QImage picture = ReadPicture(m_path, stored.isValid() ? WorkingSize(stored) : QSize());
+    if (!stored.isValid())
+      picture = picture.scaled(WorkingSize(picture.size()), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    auto scaled = std::make_shared<CItemFile>(".png");
+    SavePicture(picture, scaled->Path());
+    m_scaled = scaled;
+    m_size = picture.size();
+    updatePicDataRect();
+    return true;
+  });
+}
+
+QString CRZPicItem::GetScaledTmpPicPath() const { return m_scaled ? m_scaled->Path() : QString(); }
+
+QImage CRZPicItem::drawPicImageData() const {
+  const QImage picture(GetScaledTmpPicPath());
+  if (picture.isNull()) return {};
+  QImage canvas(picture.size(), QImage::Format_ARGB32);
+  canvas.fill(Qt::white);
+  QPainter(&canvas).drawImage(0, 0, picture);
+  return canvas;
+}
+
+QString CRZPicItem::GetTransitionEffectStr() const {
+  static constexpr const char* names[] = {"none",
+                                          "EffectNameMkFade",
+                                          "EffectNameMkLeftRightMove",
+                                          "EffectNameMkRoll",
+                                          "EffectNameMkClock",
+                                          "EffectNameMkTurn",
+                                          "EffectNameMkCloseDoor",
+                                          "EffectNameMkShutter"};
+  return m_transition >= e_NoTransition && m_transition <= e_Shutter ? names[m_transition] : QString();
+}
+
+void CRZPicItem::SetBGRect(QRect background) {
+  m_background = background;
+  updatePicDataRect();
+}
+
+void CRZPicItem::SetPicRotationAngle(int angle) {
+  m_angle = angle / 90 % 4 * 90;
+  if (m_angle < 0) m_angle += 360;
+  updatePicDataRect();
+}
+
+void CRZPicItem::updatePicDataRect() {
+  m_pictureRect = FitIntoBox(m_angle % 180 ? m_size.transposed() : m_size, m_background.size());
+}
+
+void CRZPicItem::calcNewImageDataRect(QRect background, QRect& picture) const {
+  picture = FitIntoBox(m_pictureRect.size(), background.size());
+}
+
+void CRZPicItem::UpdateQvlFile(bool) {
+  CTimelineWriter timeline(m_manager);
+  const std::string scaled = GetScaledTmpPicPath().toStdString(), turned = m_turnedQvl.Path().toStdString();
+  AVBased::SEItemInfo info;
+  info.source = scaled.c_str();
+  info.source_importer = "ImageImporter";
+  info.trim_end = m_duration.ToMillisecond();
+  timeline.AddItem(info);
+  if (m_angle == 180) timeline.AddEffect(0, "reverse", {{"mirror", "1"}, {"vertical", "1"}});
+  if (m_angle % 180) {
+    // Turning keeps the size of the frame, so a picture on its side is cut to what it fills of it.
+    timeline.AddEffect(0, "EffectNameRotate90X", {{"Rotate90XDerection", m_angle == 90 ? "2" : "1"}});
+    timeline.Save(m_turnedQvl.Path());
+    timeline->ClearItems();
+    info.source = turned.c_str();
+    info.source_importer = "Tesselin";
+    constexpr double shape = 4. / 3;
+    if (width() > height())
+      info.crop_left = info.crop_right = std::max(0, (width() - static_cast<int>(height() * shape)) / 2);
+    else
+      info.crop_top = info.crop_bottom = std::max(0, (height() - static_cast<int>(width() / shape)) / 2);
+    timeline.AddItem(info);
+  }
+  timeline.Save(m_qvl.Path());
+}

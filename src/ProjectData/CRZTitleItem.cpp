@@ -1,0 +1,384 @@
+#include "ProjectData/CRZTitleItem.h"
+
+#include <QImage>
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+
+#include "KavroBased/service/Guard.h"
+#include "ProjectData/CRZAVBaseGrapPic.h"
+#include "ProjectData/CRZPicGroupItem.h"
+#include "ProjectData/CRZVideoItem.h"
+#include "ProjectData/CTimelineWriter.h"
+#include "ProjectData/DiscFrame.h"
+#include "QtBased/DevUtils/Pictures.h"
+#include "avsrcutils/CSourceURL.h"
+
+void count_source_duration::operator()(IRZSourceItem* item) const {
+  if (!item) return;
+  const auto* edits = static_cast<IRZVideoEditInfo*>(item->GetInterFace(STR_RZ_VIDEOEDITINFO_INTERFACE_NAME));
+  if (item->GetSourceType() == IRZSourceItem::e_Video && edits)
+    *sum += edits->GetTrimEndPoint() - edits->GetTrimStartPoint();
+  else if (item->GetSourceType() == IRZSourceItem::e_Video ||
+           item->GetSourceType() == IRZSourceItem::e_PicGroup)
+    *sum += item->GetDuration();
+}
+
+CRZTitleItem::CRZTitleItem() = default;
+CRZTitleItem::~CRZTitleItem() = default;
+
+CRZTitleItem::CRZTitleItem(const CRZTitleItem& other)
+    : IRZPlaySourceItem(),
+      IRZSourceItem(),
+      IRZFrameZoomInfo(),
+      IOnItemChangedCallBack(),
+      m_name(other.m_name),
+      m_thumbnail(other.m_thumbnail),
+      m_mode(other.m_mode),
+      m_ratio(other.m_ratio),
+      m_zoom(other.m_zoom),
+      m_duration(other.m_duration),
+      m_chapterPolicy(other.m_chapterPolicy),
+      m_chapterInterval(other.m_chapterInterval),
+      m_chapterCount(other.m_chapterCount),
+      m_manager(other.m_manager) {
+  for (const auto& child : other.m_children) m_children.emplace_back(child->CloneSourceItem());
+  for (const auto& chapter : other.m_chapters)
+    m_chapters.push_back(std::make_unique<CRZChapterItem>(*chapter));
+  m_current = Child(0);
+}
+
+// ---- As an item
+
+void* CRZTitleItem::GetInterFace(const char* name) {
+  const std::string_view wanted = name ? name : "";
+  if (wanted == STR_RZ_PLAYSOURCEITEM_INTERFACE_NAME) return static_cast<IRZPlaySourceItem*>(this);
+  if (m_mode == e_DVDFrame)
+    return wanted == STR_RZVIDEOZOOMINFO_INTERFACE_NAME ? static_cast<IRZFrameZoomInfo*>(this) : nullptr;
+  std::lock_guard lock(m_childLock);
+  return m_current ? m_current->GetInterFace(name) : nullptr;
+}
+
+unsigned CRZTitleItem::Size(unsigned inFrame, unsigned (IRZDataItem::*ofChild)()) {
+  if (m_mode == e_DVDFrame) return inFrame;
+  std::lock_guard lock(m_childLock);
+  return m_current ? (m_current->*ofChild)() : 0;
+}
+
+unsigned CRZTitleItem::GetPixelWidth() { return Size(discWidth, &IRZDataItem::GetPixelWidth); }
+unsigned CRZTitleItem::GetViewWidth() { return Size(discWidth, &IRZDataItem::GetViewWidth); }
+unsigned CRZTitleItem::GetPixelHeight() {
+  return Size(DiscHeight(m_ratio == e_Ratio16x9), &IRZDataItem::GetPixelHeight);
+}
+unsigned CRZTitleItem::GetViewHeight() {
+  return Size(DiscHeight(m_ratio == e_Ratio16x9), &IRZDataItem::GetViewHeight);
+}
+
+// ---- Playing
+
+bool CRZTitleItem::OpenImporter() {
+  return Guard(false, [&] {
+    GetKavroException()->Clear();
+    FreeAVSource();
+    if (!UpdateQvlFile()) return false;
+    if (!m_importer) {
+      Owned<AVBased::IAVImporter> importer(m_manager->CreateImporterByName("Tesselin"));
+      auto* timeline = static_cast<AVBased::ISimpleEditTimeLine*>(
+          NotNull(importer.get())->GetInterface(AVBased::ISimpleEditTimeLineName));
+      NotNull(timeline)->SetOnItemChangedCallBack(this);
+      m_importer = std::move(importer);
+    }
+    return m_importer->Open(m_qvl.Path().toUtf8());
+  });
+}
+
+void CRZTitleItem::CloseImporter() {
+  m_source.reset();
+  m_importer.reset();
+}
+
+bool CRZTitleItem::UpdateAVSource() {
+  return Guard(false, [&] {
+    if (!OpenImporter()) return false;
+    m_source.reset(m_importer->CreateRawSource(0, 0, 0));
+    if (!m_source) ThrowPending("The title can't be played");
+    return true;
+  });
+}
+
+bool CRZTitleItem::OnItemChanged(AVBased::ISimpleEditTimeLine*, int item, AVBased::IAVSource*) {
+  std::lock_guard lock(m_childLock);
+  if (item >= 0 && item < ChildCount()) m_current = m_children[item].get();
+  return true;
+}
+
+void CRZTitleItem::SetCurSourceItem(IRZSourceItem* item) {
+  if (IndexOfChild(item) < 0) return;
+  std::lock_guard lock(m_childLock);
+  m_current = item;
+}
+
+IRZSourceItem* CRZTitleItem::GetCurSourceItem() {
+  std::lock_guard lock(m_childLock);
+  return m_current;
+}
+
+// ---- Children
+
+IRZSourceItem* CRZTitleItem::Child(int index) const {
+  if (index < 0) index = ChildCount() - 1;
+  return index >= 0 && index < ChildCount() ? m_children[index].get() : nullptr;
+}
+
+std::vector<IRZSourceItem*> CRZTitleItem::getChildItems() const {
+  std::vector<IRZSourceItem*> children;
+  for (const auto& child : m_children) children.push_back(child.get());
+  return children;
+}
+
+int CRZTitleItem::ChildCount() const { return static_cast<int>(m_children.size()); }
+
+int CRZTitleItem::IndexOfChild(const IRZSourceItem* item) const {
+  const auto found = std::find_if(m_children.begin(), m_children.end(),
+                                  [&](const auto& child) { return child.get() == item; });
+  return found == m_children.end() ? -1 : static_cast<int>(found - m_children.begin());
+}
+
+CRZPicGroupItem* CRZTitleItem::GetPicGroupItem() const {
+  for (const auto& child : m_children)
+    if (child->GetSourceType() == e_PicGroup) return static_cast<CRZPicGroupItem*>(child.get());
+  return nullptr;
+}
+
+void CRZTitleItem::InsertChild(IRZSourceItem* item, int index) {
+  if (!item || (item->GetSourceType() != e_Video && item->GetSourceType() != e_PicGroup)) return;
+  if (IndexOfChild(item) >= 0) return ChildrenChanged(false);
+
+  CRZPicGroupItem* slideshow = GetPicGroupItem();
+  if (slideshow && item->GetSourceType() == e_PicGroup) {
+    const bool wasEmpty = slideshow->GetPicItemsCount() == 0;
+    for (const CRZPicItem* picture : static_cast<CRZPicGroupItem*>(item)->GetPicItems())
+      slideshow->InsertPicItem(picture->Clone(), -1);
+    item->Free();
+    return ChildrenChanged(wasEmpty && Child(0) == slideshow);
+  }
+
+  if (index < 0) index = ChildCount();
+  if (index > ChildCount()) return;
+  {
+    std::lock_guard lock(m_childLock);
+    m_children.emplace(m_children.begin() + index, item);
+    if (!m_current) m_current = m_children.front().get();
+  }
+  ChildrenChanged(index == 0);
+}
+
+Owned<IRZSourceItem> CRZTitleItem::Take(int index) {
+  std::lock_guard lock(m_childLock);
+  Owned<IRZSourceItem> child = std::move(m_children[index]);
+  m_children.erase(m_children.begin() + index);
+  if (m_current == child.get()) m_current = m_children.empty() ? nullptr : m_children.front().get();
+  return child;
+}
+
+IRZSourceItem* CRZTitleItem::TakeChildByIndex(int index) {
+  if (index < 0) index = ChildCount() - 1;
+  if (!Child(index)) return nullptr;
+  Owned<IRZSourceItem> child = Take(index);
+  ChildrenChanged(index == 0);
+  return child.release();
+}
+
+bool CRZTitleItem::TakeChild(IRZSourceItem* item) {
+  const int index = IndexOfChild(item);
+  return index >= 0 && TakeChildByIndex(index);
+}
+
+bool CRZTitleItem::RemoveChild(int index) {
+  const Owned<IRZSourceItem> child(TakeChildByIndex(index));
+  return child != nullptr;
+}
+
+// ---- Keeping everything in step
+
+void CRZTitleItem::ChildrenChanged(bool first) {
+  UpdateDuration();
+  m_firstChanged |= first;
+  m_changed = true;
+  if (m_held) return;
+  resetChapter();
+  if (m_firstChanged) updateTitleThumbnaiPic();
+  UpdateQvlFile();
+  m_changed = m_firstChanged = false;
+}
+
+void CRZTitleItem::ReleaseUpdates() {
+  if (--m_held == 0 && m_changed) ChildrenChanged(false);
+}
+
+void CRZTitleItem::UpdateDuration() {
+  m_duration = 0;
+  for (const auto& child : m_children) count_source_duration{&m_duration}(child.get());
+}
+
+void CRZTitleItem::UpdateTitleContent() {
+  UpdateDuration();
+  resetChapter();
+  UpdateQvlFile();
+  UpdateChapterThumbnail();
+}
+
+void CRZTitleItem::updateTitleThumbnaiPic() {
+  if (!m_children.empty()) {
+    m_thumbnail.CopyFrom(m_children.front()->GetThumbnailPicPath());
+    return;
+  }
+  QImage empty(discWidth, DiscHeight(false), QImage::Format_RGB32);
+  empty.fill(Qt::white);
+  Guard([&] { SavePicture(empty, m_thumbnail.Path()); });
+}
+
+bool CRZTitleItem::UpdateQvlFile() {
+  const bool written = Guard(false, [&] {
+    UpdateDuration();
+    CTimelineWriter timeline(m_manager);
+    const bool inFrame = m_mode == e_DVDFrame, wide = inFrame && m_ratio == e_Ratio16x9;
+    for (const auto& child : m_children) {
+      QString source;
+      if (child->GetSourceType() == e_PicGroup) {
+        auto* slideshow = static_cast<CRZPicGroupItem*>(child.get());
+        slideshow->UpdateQvlFile(wide);
+        source = slideshow->GetQvlFilePath();
+      } else {
+        auto* film = static_cast<CRZVideoItem*>(child.get());
+        film->UpdateQvlFile(inFrame, wide);
+        source = film->GetQvlFilePath();
+      }
+      const std::string path = source.toStdString();
+      AVBased::SEItemInfo info;
+      info.source = path.c_str();
+      info.source_importer = "Tesselin";
+      timeline.AddItem(info);
+    }
+    timeline.Save(m_qvl.Path());
+    return true;
+  });
+  if (!written) m_qvl.Remove();  // or the old title would play as the new one
+  return written;
+}
+
+// ---- Chapters
+
+void CRZTitleItem::resetChapter() {
+  switch (m_chapterPolicy) {
+    case e_ChapterPerChild:
+      return DevideChapterBySource();
+    case e_ChapterPerInterval:
+      return DevideChaptersByInterval(m_chapterInterval);
+    case e_ChaptersEvenly:
+      return DevideChaptersEvenly(m_chapterCount);
+  }
+}
+
+CRZChapterItem* CRZTitleItem::AddChapter(const CBaseTime& start) {
+  CRZChapterItem* chapter = m_chapters.emplace_back(std::make_unique<CRZChapterItem>()).get();
+  chapter->SetStartPoint(start);
+  chapter->SetName("Chapter" + QString::number(m_chapters.size()));
+  return chapter;
+}
+
+void CRZTitleItem::DevideChapterBySource() {
+  m_chapters.clear();
+  CBaseTime start;
+  for (const auto& child : m_children) {
+    AddChapter(start)->ThumbnailPicCopyFrom(child->GetThumbnailPicPath());
+    count_source_duration{&start}(child.get());
+  }
+  updateChapterQvlFile();
+}
+
+void CRZTitleItem::DevideChaptersByInterval(const CBaseTime& interval) {
+  m_chapters.clear();
+  const double length = m_duration.ToSeconds(), step = interval.ToSeconds();
+  if (step > 0)
+    for (int i = 0; i * step < length; ++i) AddChapter(i * step);
+  updateChapterQvlFile();
+}
+
+void CRZTitleItem::DevideChaptersEvenly(int count) {
+  m_chapters.clear();
+  const CBaseTime shortest = 1.05;
+  while (count >= 2 && m_duration.ToSeconds() / count < shortest) --count;
+  for (int i = 0; i < count; ++i) AddChapter(m_duration.ToSeconds() / count * i);
+  updateChapterQvlFile();
+}
+
+void CRZTitleItem::InsertChapterItem(CRZChapterItem* chapter) {
+  const auto later = std::find_if(m_chapters.begin(), m_chapters.end(), [&](const auto& one) {
+    return chapter_startime_Largger(chapter, one.get());
+  });
+  m_chapters.emplace(later, chapter);
+  for (size_t i = 0; i < m_chapters.size(); ++i) m_chapters[i]->SetName("Chapter" + QString::number(i + 1));
+  updateChapterQvlFile();
+}
+
+void CRZTitleItem::SetChapterList(const CRZChapterItemList_t& list) {
+  // Copied first: the list may hold this title's own chapters.
+  std::vector<std::unique_ptr<CRZChapterItem>> copies;
+  for (const CRZChapterItem* chapter : list) copies.push_back(std::make_unique<CRZChapterItem>(*chapter));
+  m_chapters = std::move(copies);
+  updateChapterQvlFile();
+}
+
+CRZChapterItemList_t CRZTitleItem::GetChapters() const {
+  CRZChapterItemList_t chapters;
+  for (const auto& chapter : m_chapters) chapters.push_back(chapter.get());
+  return chapters;
+}
+
+CRZChapterItem* CRZTitleItem::GetChapter(int index) const {
+  if (index < 0) index = GetChapterCount() - 1;
+  return index >= 0 && index < GetChapterCount() ? m_chapters[index].get() : nullptr;
+}
+
+CRZChapterItem* CRZTitleItem::GetChapterByName(QString name) const {
+  for (const auto& chapter : m_chapters)
+    if (chapter->GetName() == name) return chapter.get();
+  return nullptr;
+}
+
+void CRZTitleItem::updateChapterQvlFile() {
+  if (m_chapters.empty()) return;
+  Guard([&] {
+    CTimelineWriter timeline(m_manager);
+    AVBased::CSourceURL url(m_qvl.Path().toStdString());
+    url.SetParam("acuracy_seek", "1");
+    const std::string source = url.GetURL();
+    for (size_t i = 0; i < m_chapters.size(); ++i) {
+      AVBased::SEItemInfo info;
+      info.source = source.c_str();
+      info.source_importer = "Tesselin";
+      info.trim_start = m_chapters[i]->GetStartPoint().ToMillisecond();
+      if (i + 1 < m_chapters.size()) info.trim_end = m_chapters[i + 1]->GetStartPoint().ToMillisecond();
+      timeline->ClearItems();
+      timeline.AddItem(info);
+      timeline.Save(m_chapters[i]->GetQvlFilePath());
+    }
+  });
+}
+
+void CRZTitleItem::UpdateChapterThumbnail() {
+  if (m_chapterPolicy == e_ChapterPerChild || m_chapters.empty()) return;
+  m_chapters.front()->ThumbnailPicCopyFrom(m_thumbnail.Path());
+  if (m_chapters.size() == 1) return;
+  Guard([&] {
+    if (!UpdateQvlFile()) ThrowPending("The title's timeline can't be written");
+    const Owned<AVBased::IAVImporter> importer(m_manager->CreateImporterByName("Tesselin"));
+    if (!NotNull(importer.get())->Open(m_qvl.Path().toUtf8())) ThrowPending("The title can't be opened");
+    const Owned<AVBased::IAVSource> source(importer->CreateRawSource(0, 0, AVBased::noStream));
+    CRZAVBaseGrapPic grabber(source.get(), false);
+    for (size_t i = 1; i < m_chapters.size(); ++i)
+      if (grabber.SetGrapTimePoint(m_chapters[i]->GetStartPoint().ToMillisecond()))
+        grabber.grapPicAndSaveTo(m_chapters[i]->GetThumbnailPicPath().toUtf8(), e_PNG, 640, 480);
+  });
+}

@@ -1,0 +1,15 @@
+#include "ProjectData/DiscFrame.h"
+
+#include <cmath>
+
+RZBorders BordersForDisc(const rect_t& crop, double squeeze, RZFrameCropZoomType zoom, bool wide) {
+  const double width = crop.right - crop.left, height = crop.bottom - crop.top;
+  if (zoom == e_ZoomFull || width <= 0 || height <= 0 || squeeze <= 0) return {};
+  const double shape = zoom == e_Zoom4x3 ? 4. / 3 : zoom == e_Zoom16x9 ? 16. / 9 : width / (height * squeeze);
+  const double frame = static_cast<double>(discWidth) / DiscHeight(wide);
+  // Less than a line of the disc on each side is not worth a border.
+  if (std::fabs(shape / frame - 1) < 2. / DiscHeight(wide)) return {};
+  const auto half = [](double border) { return static_cast<unsigned>(std::lround(border / 4) * 2); };
+  if (shape > frame) return {0, half(height * shape / frame - height)};
+  return {half(width * frame / shape - width), 0};
+}

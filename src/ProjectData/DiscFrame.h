@@ -1,0 +1,16 @@
+#pragma once
+
+#include "ProjectData/ItemInterfaces.h"
+#include "platform/Geometry.h"
+
+// The frame in which the disc shows everything, in square pixels.
+constexpr int discWidth = 720;
+constexpr int DiscHeight(bool wide) { return wide ? 404 : 540; }
+
+struct RZBorders {
+  unsigned horizontal = 0, vertical = 0;  // on each side
+};
+
+// The black borders, in pixels of the film, that give the crop the shape of the frame. squeeze: how much
+// higher a pixel is shown than it is wide.
+RZBorders BordersForDisc(const rect_t& crop, double squeeze, RZFrameCropZoomType zoom, bool wide);

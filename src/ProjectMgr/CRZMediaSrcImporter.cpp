@@ -1,0 +1,76 @@
+#include "ProjectMgr/CRZMediaSrcImporter.h"
+
+#include <QFileInfo>
+#include <QImage>
+
+#include "KavroBased/service/Guard.h"
+#include "ProjectData/CRZVideoItemPicGrapper.h"
+#include "ProjectData/DiscFrame.h"
+#include "QtBased/DevUtils/Pictures.h"
+
+namespace {
+
+constexpr int ProtectedDVD = 2;
+
+void OpenFilm(AVBased::IAVManager* manager, RZImportedFile& file) {
+  auto film = std::make_unique<CRZVideoItem>();
+  film->SetAVManager(manager);
+  film->SetSrcFileFullPath(file.path);
+  film->setName(QFileInfo(file.path).completeBaseName());
+  if (!film->OpenImporter()) ThrowPending("The file can't be opened");
+  auto* more = static_cast<AVBased::IMovieInfoExt*>(film->GetImporter()->GetInterface("IMovieInfoExt"));
+  if (more && more->GetText("is_scrambled")) {
+    file.code = ProtectedDVD;
+    Throw(e_MissingStream, "The DVD is copy-protected");
+  }
+
+  const QString thumbnail = film->GetThumbnailPicPath();
+  if (film->GetStreamCount(AVBased::stVideo)) {
+    if (!GrapVideoItemPic(film.get(), 0, thumbnail.toStdString(), e_PNG, 640, 480, true, true))
+      ThrowPending("There is no picture in it");
+  } else {
+    QImage black(discWidth, DiscHeight(false), QImage::Format_RGB32);
+    black.fill(Qt::black);
+    SavePicture(black, thumbnail);
+  }
+  film->CloseImporter();  // hundreds of them would use up the open files
+  file.video = std::move(film);
+}
+
+void OpenPicture(AVBased::IAVManager* manager, RZImportedFile& file) {
+  auto picture = std::make_unique<CRZPicItem>();
+  picture->SetSrcFileFullPath(file.path);
+  picture->SetAVManager(manager);
+  if (!picture->LoadPicture()) ThrowPending("The picture can't be read");
+  file.picture = std::move(picture);
+}
+
+}  // namespace
+
+RZImportedFile OpenMediaFile(AVBased::IAVManager* manager, const QString& path) {
+  RZImportedFile file;
+  file.path = path;
+  GetKavroException()->Clear();
+  Guard([&] { CRZPicItem::IsSupported(path) ? OpenPicture(manager, file) : OpenFilm(manager, file); });
+  if (!file.video && !file.picture) file.reason = QString::fromUtf8(GetKavroException()->GetExceptionMsg());
+  return file;
+}
+
+CRZMediaSrcImporter::~CRZMediaSrcImporter() {
+  Cancel();
+  Wait();
+}
+
+int CRZMediaSrcImporter::Execute() {
+  for (int i = 0; i < m_files.size() && !m_cancelled; ++i) {
+    emit beforeFile(i);
+    auto file = std::make_shared<RZImportedFile>();
+    if (m_known[i])
+      file->path = m_files[i];
+    else
+      *file = OpenMediaFile(m_manager, m_files[i]);
+    emit fileOpened(file);
+  }
+  emit ended(m_cancelled);
+  return 0;
+}

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <QObject>
+#include <QStringList>
+#include <atomic>
+#include <memory>
+#include <vector>
+
+#include "KavroBased/CKavroBasedThread.h"
+#include "ProjectData/CRZPicItem.h"
+#include "ProjectData/CRZVideoItem.h"
+
+// What became of a file: an item of one kind, or a reason.
+struct RZImportedFile {
+  QString path;
+  std::unique_ptr<CRZVideoItem> video;
+  std::unique_ptr<CRZPicItem> picture;
+  QString reason;
+  int code = 0;  // 2: a protected DVD, else 0
+};
+
+RZImportedFile OpenMediaFile(AVBased::IAVManager* manager, const QString& path);  // any thread
+
+// Opens files one after another on its own thread.
+class CRZMediaSrcImporter final : public QObject, private KavroBased::CKavroBasedThread {
+  Q_OBJECT
+
+ public:
+  // Files for which `known` is true are only reported, with neither item nor reason.
+  CRZMediaSrcImporter(AVBased::IAVManager* manager, QStringList files, std::vector<bool> known)
+      : m_manager(manager), m_files(files), m_known(std::move(known)) {}
+  ~CRZMediaSrcImporter() override;
+
+  void Start() { Resume(); }
+  void Cancel() { m_cancelled = true; }  // after the current file
+
+ signals:  // from that thread
+  void beforeFile(int index);
+  void fileOpened(std::shared_ptr<RZImportedFile> file);
+  void ended(bool cancelled);
+
+ private:
+  int Execute() override;
+
+  AVBased::IAVManager* m_manager;
+  const QStringList m_files;
+  const std::vector<bool> m_known;
+  std::atomic<bool> m_cancelled = false;
+};

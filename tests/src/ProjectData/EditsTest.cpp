@@ -1,0 +1,152 @@
+#include "ProjectData/CRZVideoItemPicGrapper.h"
+#include "ProjectData/DiscFrame.h"
+#include "src/Project.h"
+
+namespace {
+
+// What the disc shows of the project's film, without the black borders.
+QImage OnDisc(Project& project, bool wide) {
+  CRZVideoItem* film = project.Film();
+  film->UpdateQvlFile(true, wide);
+  const Owned<AVBased::IAVImporter> importer(
+      Manager()->CreateImporterByFile(film->GetQvlFilePath().toUtf8()));
+  EXPECT_TRUE(importer) << GetKavroException()->GetExceptionMsg();
+  const Owned<AVBased::IAVSource> source(importer->CreateRawSource(0, 0, -1));
+  const QImage picture = PictureOf(source.get(), 0);
+  const RZVideoEdits edits = film->GetEdits();
+  const RZBorders borders = BordersForDisc(edits.crop, 1, edits.zoom, wide);
+  return picture.copy(picture.rect().adjusted(borders.horizontal, borders.vertical, -int(borders.horizontal),
+                                              -int(borders.vertical)));
+}
+
+QImage Thumbnail(const Project& project) {
+  CRZVideoItem* film = project.Film();
+  CRZVideoItemPicGrapper grabber(Manager(), film);
+  grabber.SetEnableEffect(true);
+  grabber.SetEnableImgWatermark(true);
+  grabber.SetEnableTextWatermark(true);
+  grabber.SetEnableCrop(true);
+  const QString path = project.folder.filePath("thumbnail.png");
+  EXPECT_TRUE(
+      grabber.GrapPic(path.toStdString(), e_PNG, film->GetPixelWidth(), film->GetPixelHeight(), false, false))
+      << GetKavroException()->GetExceptionMsg();
+  return QImage(path);
+}
+
+TEST(Edits, ShowInThumbnailAndOnDiscInTheSamePlace) {
+  Project project;
+  ASSERT_EQ(project.Import({SmallFilm()}), QStringList());
+  CRZVideoItem* film = project.Film();
+  const QString mark = project.folder.filePath("mark.png");
+  QImage white(8, 8, QImage::Format_RGB32);
+  white.fill(Qt::white);
+  SavePicture(white, mark);
+  const auto markAt = [&](short x, short y) {
+    film->SetEnableImgWatermark(true);
+    film->SetImgWatermarkFullPath(mark);
+    film->SetImgWatermarkX(x);
+    film->SetImgWatermarkY(y);
+  };
+  const struct {
+    const char* name;
+    std::function<void()> edit;
+  } cases[] = {
+      {"trim", [&] { film->SetTrimStartPoint(1.5); }},
+      {"crop", [&] { film->SetCrop(40, 20, 200, 180); }},
+      {"mirror", [&] { film->SetMirror(true); }},
+      {"flip", [&] { film->SetVerReverse(true); }},
+      {"brightness", [&] { film->SetBrightness(40); }},
+      {"contrast", [&] { film->SetContrast(-60); }},
+      {"saturation", [&] { film->SetSaturation(-80); }},
+      {"blur", [&] { film->SetEffectType(e_GaussBlur); }},
+      {"sharpen", [&] { film->SetEffectType(e_LaplacianSharpen); }},
+      {"gray", [&] { film->SetEffectType(e_Gray); }},
+      {"flip colour", [&] { film->SetEffectType(e_FlipColor); }},
+      {"invert", [&] { film->SetEffectType(e_Invert); }},
+      {"aged film", [&] { film->SetEffectType(e_AgedFilm); }},
+      {"image", [&] { markAt(100, 30); }},
+      {"image on a crop that is mirrored and flipped",
+       [&] {
+         film->SetCrop(0, 0, 160, 120);
+         film->SetMirror(true);
+         film->SetVerReverse(true);
+         markAt(10, 20);
+       }},
+      {"text",
+       [&] {
+         film->SetEnableTextWatermark(true);
+         film->SetTextWatermarkText("Summer <1>");
+         film->SetTextWatermarkX(60);
+         film->SetTextWatermarkY(90);
+         film->SetFontColor(QColor(255, 0, 0, 128));
+       }},
+      {"text on a crop",
+       [&] {
+         film->SetCrop(100, 80, 300, 200);
+         film->SetEnableTextWatermark(true);
+         film->SetTextWatermarkX(10);
+       }},
+  };
+  const RZVideoEdits untouched = film->GetEdits();
+  const QImage plain = Thumbnail(project);
+  for (const auto& [name, edit] : cases) {
+    film->SetEdits(untouched);
+    edit();
+    const QImage thumbnail = Thumbnail(project);
+    EXPECT_GT(Difference(thumbnail, plain), 0.4) << name << " changes nothing";
+    for (const bool wide : {false, true})
+      EXPECT_LT(Difference(thumbnail, OnDisc(project, wide)), 0.7) << name << (wide ? ", 16:9" : ", 4:3");
+  }
+}
+
+TEST(Edits, StayWithinTheFilm) {
+  Project project;
+  ASSERT_EQ(project.Import({SmallFilm()}), QStringList());
+  CRZVideoItem* film = project.Film();
+  EXPECT_EQ(film->GetCrop(), (rect_t{0, 0, 320, 240}));
+  const struct {
+    rect_t wanted, kept;
+  } crops[] = {
+      {{-5, 10, 400, 200}, {0, 10, 320, 200}},
+      {{100, 0, 110, 240}, {0, 10, 320, 200}},  // too narrow: as before
+      {{310, 0, 315, 240}, {275, 0, 315, 240}},
+      {{5, 0, 20, 240}, {0, 0, 40, 240}},
+  };
+  for (const auto& [wanted, kept] : crops) {
+    film->SetCrop(wanted);
+    const rect_t crop = film->GetCrop();
+    EXPECT_EQ(crop.left, kept.left);
+    EXPECT_EQ(crop.right, kept.right);
+    film->SetCrop({0, 10, 320, 200});
+  }
+
+  film->SetTrimEndPoint(99);
+  EXPECT_EQ(film->GetTrimEndPoint(), film->GetDuration());
+  film->SetTrimEndPoint(2);
+  film->SetTrimStartPoint(2.5);
+  EXPECT_EQ(film->GetTrimStartPoint(), 2);
+  film->SetTrimStartPoint(-1);
+  EXPECT_EQ(film->GetTrimStartPoint(), 0);
+}
+
+TEST(Edits, FitTheFilmIntoTheDiscsFrame) {
+  const struct {
+    float width, height;
+    double squeeze;
+    RZFrameCropZoomType zoom;
+    bool wide;
+    unsigned horizontal, vertical;
+  } cases[] = {
+      {640, 480, 1, e_ZoomKeep, false, 0, 0},         {1920, 1080, 1, e_ZoomKeep, false, 0, 180},
+      {1920, 1080, 1, e_ZoomKeep, true, 0, 0},        {640, 480, 1, e_ZoomKeep, true, 108, 0},
+      {720, 576, 405. / 576, e_ZoomKeep, true, 0, 0}, {1080, 1920, 1, e_ZoomKeep, false, 740, 0},
+      {640, 480, 1, e_Zoom16x9, false, 0, 80},        {640, 480, 1, e_ZoomFull, true, 0, 0},
+  };
+  for (const auto& c : cases) {
+    const RZBorders borders = BordersForDisc({0, 0, c.width, c.height}, c.squeeze, c.zoom, c.wide);
+    EXPECT_EQ(borders.horizontal, c.horizontal) << c.width << " " << c.zoom << " " << c.wide;
+    EXPECT_EQ(borders.vertical, c.vertical) << c.width << " " << c.zoom << " " << c.wide;
+  }
+}
+
+}  // namespace

@@ -1,0 +1,114 @@
+#include <QElapsedTimer>
+#include <QTimer>
+
+#include "src/Project.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::StartsWith;
+
+TEST(Import, TakesWhatCanBeReadInOrderAndNamesTheRest) {
+  Project project;
+  const QDir pile(project.folder.filePath("pile"));
+  ASSERT_TRUE(pile.mkpath("photos/of the sea"));
+  const auto put = [&](const QString& name, const QString& file) {
+    ASSERT_TRUE(QFile::copy(file, pile.filePath(name))) << name.toStdString();
+  };
+  const auto write = [&](const QString& name, const QByteArray& text) {
+    QFile file(pile.filePath(name));
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write(text);
+  };
+  put("1 what?a=b.mp4", SmallFilm());
+  put("2 50% #1 & \"two\" 'three'.mp4", SmallFilm());
+  put("3 海边的一天.mp4", SmallFilm());
+  put("4 song.mp3", Clip("song.mp3", "-f lavfi -i sine=duration=2"));
+  write("5 notes.txt", "Buy flowers.\n");
+  write("6 broken.mp4", QByteArray("\0\0\0\x18"
+                                   "ftypmp42\0\0\0\0mp42isom\0\0\x10\0moov",
+                                   32) +
+                            QByteArray(4000, 'x'));
+  write("7 empty.jpg", "");
+  for (int i = 0; i < 500; ++i)
+    put(QString("photos/of the sea/%1.png").arg(i), project.folder.filePath("16x9.png"));
+
+  QStringList paths;
+  for (const QFileInfo& entry :
+       pile.entryInfoList(QDir::Files | QDir::Dirs | QDir::NoDotAndDotDot, QDir::Name))
+    paths.append(entry.filePath());
+  ASSERT_EQ(paths.size(), 8);
+  QElapsedTimer waited;
+  qint64 longest = 0;
+  QTimer beat;
+  QObject::connect(&beat, &QTimer::timeout, [&] { longest = std::max(longest, waited.restart()); });
+  waited.start();
+  beat.start(1);
+  const QStringList failures = project.Import(paths);
+  EXPECT_LT(longest, 200) << "ms in which a window would have stood still";
+
+  ASSERT_EQ(failures.size(), 3) << failures.join("\n").toStdString();
+  EXPECT_TRUE(failures[0].startsWith("5 notes.txt: ") && failures[0].size() > 20);
+  EXPECT_TRUE(failures[1].startsWith("6 broken.mp4: "));
+  EXPECT_TRUE(failures[2].startsWith("7 empty.jpg: "));
+  EXPECT_EQ(project.Names(),
+            (QStringList{"1 what?a=b", "2 50% #1 & \"two\" 'three'", "3 海边的一天", "4 song", "0"}));
+  EXPECT_EQ(project.Title()->GetPicGroupItem()->GetPicItemsCount(), 500);
+  EXPECT_NEAR(project.Title()->GetDuration().ToSeconds(), 3 * 3 + 2 + 500 * 4, 0.2);
+
+  // All of it plays.
+  ASSERT_TRUE(project.Title()->UpdateAVSource()) << GetKavroException()->GetExceptionMsg();
+  AVBased::IAVSource* source = project.Title()->GetAVSourse();
+  const QImage film = PictureOf(source, 1000);
+  EXPECT_EQ(Difference(PictureOf(source, 4000), film), 0);
+  EXPECT_EQ(Difference(PictureOf(source, 7000), film), 0);
+  QImage black = film;
+  black.fill(Qt::black);
+  EXPECT_LT(Difference(PictureOf(source, 10000).scaled(black.size()), black), 1) << "a song has no picture";
+}
+
+TEST(Import, StopsAfterTheCurrentFile) {
+  Project project;
+  QStringList done;
+  QObject::connect(&project.manager, &CRZMediaSrcMgr::signal_OnSingleFileImportFinished,
+                   [&](QString path) { done.append(QFileInfo(path).fileName()); });
+  bool cancelled = false;
+  QObject::connect(&project.manager, &CRZMediaSrcMgr::signal_OnImportCancelled, [&] { cancelled = true; });
+  QObject::connect(&project.manager, &CRZMediaSrcMgr::signal_BeforeImportSingleFile,
+                   [&](QString, int count, int number) {
+                     EXPECT_EQ(count, 40);
+                     if (number == 2) project.manager.slot_CancelImport();
+                   });
+  const QString film = Clip("long.mp4", "-f lavfi -i testsrc2=size=1920x1080:duration=1 -pix_fmt yuv420p");
+  QStringList files;
+  for (int i = 10; i < 50; ++i) {
+    files.append(project.folder.filePath(QString("%1.mp4").arg(i)));
+    ASSERT_TRUE(QFile::link(film, files.back()));
+  }
+  project.Import(files);
+  EXPECT_TRUE(cancelled);
+  EXPECT_LT(done.size(), 20);
+  EXPECT_EQ(project.Title()->ChildCount(), done.size());
+}
+
+TEST(Import, OpensAKnownFileNoMore) {
+  Project project;
+  const QString film = project.folder.filePath("film.mp4");
+  ASSERT_TRUE(QFile::copy(SmallFilm(), film));
+  ASSERT_EQ(project.Import({film}), QStringList());
+  ASSERT_TRUE(QFile::remove(film));
+  EXPECT_EQ(project.Import({film}), QStringList());
+  EXPECT_EQ(project.Names(), (QStringList{"film", "film"}));
+}
+
+TEST(Import, EndsWhenItsTitleIsDeleted) {
+  Project project;
+  QObject::connect(&project.manager, &CRZMediaSrcMgr::signal_BeforeImportSingleFile,
+                   [&](QString, int, int number) {
+                     if (number == 2) project.manager.slot_removeSouItems({project.Title()});
+                   });
+  EXPECT_EQ(project.Import({SmallFilm("a.mp4"), SmallFilm("b.mp4"), SmallFilm("c.mp4")}), QStringList());
+  EXPECT_EQ(project.data.GetTitleItemCount(), 0);
+}
+
+}  // namespace
