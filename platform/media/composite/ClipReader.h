@@ -18,8 +18,10 @@ class ClipReader {
   // the clip starts over. True: it is another picture than before.
   bool Show(int ms, bool loop);
   IRawVideoFrame* GetFrame() const { return frame_; }  // valid until the next Show; null: there is none
-  void Refresh() { frame_ = nullptr; }                 // the next Show reads anew
   bool IsStill() const { return still_; }              // one picture for all times
+  void Refresh() {                                     // the next Show reads a still one anew
+    if (still_) frame_ = nullptr;
+  }
   IAVSource* GetSource() const { return source_.get(); }
 
  private:
