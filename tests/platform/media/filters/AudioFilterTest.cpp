@@ -22,7 +22,7 @@ struct Block {
   CRawAudioFrame frame{sfS16, true, true, 1000, 2, 3, false};
 };
 
-Owned<IAudioFilter> MakeAudioFilter(const char* name, Parameters parameters) {
+Owned<IAudioFilter> MakeAudioFilter(const char* name, const Parameters& parameters) {
   Owned<IAudioFilter> filter(Manager().CreateAudioFilter(name));
   for (const auto& [key, value] : parameters) filter->SetParameter(key, value);
   return filter;

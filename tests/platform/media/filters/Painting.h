@@ -4,9 +4,9 @@
 #include <cmath>
 #include <cstdlib>
 #include <functional>
-#include <initializer_list>
 #include <ostream>
 #include <utility>
+#include <vector>
 
 #include "avsrcutils/CRawVideoFrame.h"
 #include "platform/Filters.h"
@@ -82,9 +82,9 @@ inline Colour ColourAt(IRawVideoFrame* frame, int x, int y) {
   return {byte(luma + 1.596 * red), byte(luma - 0.3918 * blue - 0.813 * red), byte(luma + 2.0172 * blue)};
 }
 
-using Parameters = std::initializer_list<std::pair<const char*, const char*>>;
+using Parameters = std::vector<std::pair<const char*, const char*>>;
 
-inline Owned<IVideoFilter> MakeFilter(const char* name, Parameters parameters = {}) {
+inline Owned<IVideoFilter> MakeFilter(const char* name, const Parameters& parameters = {}) {
   Owned<IVideoFilter> filter(Manager().CreateVideoFilter(name));
   if (filter)
     for (const auto& [key, value] : parameters) filter->SetParameter(key, value);

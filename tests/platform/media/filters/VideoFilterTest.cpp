@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "KavroBased/service/Exception.h"
 #include "Painting.h"
 
 using namespace AVBased;
@@ -195,4 +196,18 @@ TEST(VideoFilters, ATurnedPictureFitsTheWindowThatIsCutOutLater) {
         EXPECT_LE(ColourAt(frame.get(), c.width / 2, top - 4).DistanceTo(clear), 1) << c.width;
       }
     }
+}
+
+TEST(VideoFilters, WorkAtAnySize) {
+  std::vector<Effect> all(std::begin(effects), std::end(effects));
+  all.push_back({"EffectNameRotate90X", {{"Rotate90XDerection", "2"}}});
+  for (const unsigned format : formats)
+    for (const auto& [width, height] : {std::pair{1, 1}, {2, 9}, {7, 1}, {33, 17}})
+      for (const Effect& effect : all) {
+        const Frame frame = Paint(format, width, height, Meadow);
+        GetKavroException()->Clear();
+        MakeFilter(effect.name, effect.parameters)->ProcessFrameInPlace(nullptr, 0, frame.get());
+        EXPECT_STREQ(GetKavroException()->GetExceptionMsg(), "")
+            << effect.name << ' ' << width << ' ' << height;
+      }
 }
