@@ -1,10 +1,16 @@
 #include "QtBased/windows/Skin.h"
 
 #include <QDir>
-#include <QFile>
+#include <QFileInfo>
 #include <QRegularExpression>
 #include <QStyle>
 #include <QWidget>
+
+QString PictureFor(qreal pixelRatio, const QString& path) {
+  const QFileInfo file(path);
+  const QString dense = QString("%1/%2@2x.%3").arg(file.path(), file.completeBaseName(), file.suffix());
+  return pixelRatio > 1 && QFile::exists(dense) ? dense : path;
+}
 
 QString ReadSkin(const QString& folder, qreal pixelRatio) {
   const QString path = QDir::fromNativeSeparators(folder);
@@ -12,18 +18,11 @@ QString ReadSkin(const QString& folder, qreal pixelRatio) {
   if (!file.open(QIODevice::ReadOnly)) return {};
   QString css = QString::fromLatin1(file.readAll());
   css.replace("%skinpath%", path, Qt::CaseInsensitive);
-  if (pixelRatio <= 1) return css;
 
-  static const QRegularExpression picture("qproperty-\\w+:url\\(\"([^\"]+)(\\.[a-z]+)\"\\)");
-  QString dense;
-  qsizetype copied = 0;
-  for (auto it = picture.globalMatch(css); it.hasNext();) {
-    const auto match = it.next();
-    if (!QFile::exists(match.captured(1) + "@2x" + match.captured(2))) continue;
-    dense += css.mid(copied, match.capturedEnd(1) - copied) + "@2x";
-    copied = match.capturedEnd(1);
-  }
-  return dense + css.mid(copied);
+  static const QRegularExpression property("(?<=qproperty-)\\w+:url\\(\"([^\"]+)");
+  for (auto at = property.match(css); at.hasMatch(); at = property.match(css, at.capturedEnd(1)))
+    css.replace(at.capturedStart(1), at.capturedLength(1), PictureFor(pixelRatio, at.captured(1)));
+  return css;
 }
 
 void Repolish(QWidget* widget) {

@@ -1,21 +1,7 @@
 # cmake -DTO=FOLDER -P make-skin.cmake: makes the skin out of the palette, the drawings and the style sheet.
 cmake_minimum_required(VERSION 3.25)
-include(${CMAKE_CURRENT_LIST_DIR}/palette.cmake)
+include(${CMAKE_CURRENT_LIST_DIR}/drawing.cmake)
 set(from ${CMAKE_CURRENT_LIST_DIR})
-
-# Writes a drawing in today's colours, and again in double size for dense screens when asked to.
-function(draw drawing name)
-  file(READ ${drawing} svg)
-  string(CONFIGURE "${svg}" svg @ONLY)
-  file(WRITE ${TO}/${name}.svg "${svg}")
-  if("DENSE" IN_LIST ARGN)
-    string(REGEX MATCH "width=\"([0-9]+)\" height=\"([0-9]+)\"" size "${svg}")
-    math(EXPR width "2 * ${CMAKE_MATCH_1}")
-    math(EXPR height "2 * ${CMAKE_MATCH_2}")
-    string(REPLACE "${size}" "width=\"${width}\" height=\"${height}\"" svg "${svg}")
-    file(WRITE ${TO}/${name}@2x.svg "${svg}")
-  endif()
-endfunction()
 
 # One drawing for each icon; its colour carries the state.
 function(draw_icon drawing state icon)
@@ -65,6 +51,9 @@ foreach(drawing ${drawings})
   get_filename_component(name ${drawing} NAME_WE)
   draw(${drawing} pictures/${name} DENSE)
 endforeach()
+
+# The player shows this one while nothing is chosen. It loads it as it is, so it can't be a drawing.
+draw_png(${from}/start.svg start)
 
 # A turning ring in two sizes: what runs, and what is waited for. GIF has no soft edges, so it lies on the panel.
 function(draw_ring name size)
