@@ -7,8 +7,10 @@
 #include "KavroBased/Files.h"
 #include "KavroBased/service/Guard.h"
 #include "avsrcutils/CRawVideoFrame.h"
+#include "avsrcutils/SourceHelpers.h"
 #include "converter/CAVConverterSubProcess.h"
 #include "platform/IExporter.h"
+#include "platform/media/import/Clips.h"
 
 using namespace AVBased;
 
@@ -33,24 +35,6 @@ struct Studio final : EmptyManager, IAVSource, IExporter, IEncodingMuxer {
     movie.streamCount = 1;
     movie.streams = &stream;
   }
-  // Returns the reason that the record tells.
-  std::string Export(ConvertTaskInfo& info, bool encodingThread, const std::string& custom = "") {
-    task = &info;
-    KavroBased::CTmpFile path("", ".share"), xml("", ".xml");
-    path.SetOwned(true);
-    xml.SetOwned(true);
-    KavroBased::replace_file(xml.GetFilePathName(), "<Profile><Format/><Custom " + custom + "/></Profile>");
-    const Owned<IProfile> profile(CreateProfile());
-    profile->Load(xml.GetFilePathName().c_str());
-    KavroBased::CMemFileMapping file(path.GetFilePathName(), 2000, KavroBased::CMemFileMapping::Create);
-    GetKavroException()->Clear();
-    CAVConverterSubProcess(this, false, encodingThread, true,
-                           {&file, &info, "/film", "/disc", nullptr, profile.get()})
-        .Execute();
-    const char* reason = file.ReadText(info.errorText);
-    return reason ? reason : "";
-  }
-
   void Release() override {}
   void Free() override {}
 
@@ -102,6 +86,24 @@ struct Studio final : EmptyManager, IAVSource, IExporter, IEncodingMuxer {
   }
 };
 
+// Runs a task and returns the reason that its record tells.
+std::string Export(IAVManager* manager, ConvertTaskInfo& info, bool encodingThread,
+                   const std::string& profileXml, const char* source = "/film", const char* dest = "/disc") {
+  KavroBased::CTmpFile path("", ".share"), xml("", ".xml");
+  path.SetOwned(true);
+  xml.SetOwned(true);
+  KavroBased::replace_file(xml.GetFilePathName(), "<Profile><Format/>" + profileXml + "</Profile>");
+  const Owned<IProfile> profile(CreateProfile());
+  profile->Load(xml.GetFilePathName().c_str());
+  KavroBased::CMemFileMapping file(path.GetFilePathName(), 2000, KavroBased::CMemFileMapping::Create);
+  GetKavroException()->Clear();
+  CAVConverterSubProcess(manager, false, encodingThread, true,
+                         {&file, &info, source, dest, nullptr, profile.get()})
+      .Execute();
+  const char* reason = file.ReadText(info.errorText);
+  return reason ? reason : "";
+}
+
 }  // namespace
 
 TEST(Export, EndsInATrueState) {
@@ -125,7 +127,8 @@ TEST(Export, EndsInATrueState) {
       Studio studio;
       ConvertTaskInfo info;
       c.prepare(studio, info);
-      const std::string reason = studio.Export(info, encodingThread);
+      studio.task = &info;
+      const std::string reason = Export(&studio, info, encodingThread, "");
       EXPECT_EQ(info.state, c.state);
       EXPECT_LE(studio.written, c.most);
       EXPECT_GE(studio.written, c.least);
@@ -137,7 +140,8 @@ TEST(Export, StopsWhenTheProgramCancels) {
   Studio studio;
   studio.cancelledAt = 50;
   ConvertTaskInfo info;
-  studio.Export(info, true);
+  studio.task = &info;
+  Export(&studio, info, true, "");
   EXPECT_EQ(info.state, tsCancelled);
   EXPECT_LE(studio.written, 51);
 }
@@ -147,9 +151,29 @@ TEST(Export, RefusesWhatIsNotOfferedWithAReason) {
        {"remux='1'", "remux='2'", "remux='4' MultiStream='1'", "ExportPerFileSize='1e8'"}) {
     Studio studio;
     ConvertTaskInfo info;
-    const std::string reason = studio.Export(info, true, custom);
+    const std::string reason = Export(&studio, info, true, "<Custom " + std::string(custom) + "/>");
     EXPECT_EQ(info.state, tsFailed) << custom;
     EXPECT_NE(reason.find("which is not offered"), std::string::npos) << reason;
     EXPECT_EQ(studio.written, 0);
   }
+}
+
+TEST(Export, WritesTheRangeOfARealClip) {
+  const std::string clip = MakeClip("range.mp4", "-f lavfi -i testsrc2=s=320x240:r=25 -f lavfi -i sine -t 4");
+  KavroBased::CTmpFile dest("", ".mp4");
+  dest.SetOwned(true);
+  ConvertTaskInfo info;
+  info.startMs = 1000;
+  info.lengthMs = 2000;
+  EXPECT_EQ(Export(Manager(), info, true, "<Video Codec='mpeg4'/><Audio Codec='aac'/>", clip.c_str(),
+                   dest.GetFilePathName().c_str()),
+            "");
+  EXPECT_EQ(info.state, tsFinished);
+
+  const MovieInfo* movie = nullptr;
+  const Owned<IAVSource> written = OpenSource(dest.GetFilePathName(), &movie);
+  ASSERT_TRUE(written);
+  EXPECT_EQ(movie->streamCount, 2u);
+  EXPECT_EQ(GetStreamInfo(movie, 0)->width, 320) << "the source's own size";
+  EXPECT_NEAR(written->GetDuration(), 2000, 100);
 }
