@@ -53,7 +53,7 @@ TEST_F(PlayTimeLine, ClipsJoinWithoutAnythingFromBeyondTheirCuts) {
   Add("a", 1000, 3000);
   Add("b", 520, 1520);
   line.SetFrameRate(25);
-  const Played played = Play(Open().get());
+  const Played played = Play(Open().get(), SourceTime);
   EXPECT_TRUE(played.finished);
   ExpectConstantRate(played, 25);
   ASSERT_EQ(played.pictures.size(), 75u);
@@ -82,7 +82,7 @@ TEST_P(TwoHours, PictureAndSoundStayTogether) {
     length += end - start;
   }
   line.SetFrameRate(25);
-  const Played played = Play(Open().get());
+  const Played played = Play(Open().get(), SourceTime);
   ASSERT_TRUE(played.finished);
   ExpectConstantRate(played, 25);
   ExpectUnbroken(played);
@@ -137,7 +137,7 @@ TEST_F(PlayTimeLine, MixedClipsPlayAtOneRateWithUnbrokenSound) {
   for (const double fps : {25.0, 29.97}) {
     line.SetFrameRate(fps);
     const Owned<IAVSource> source = Open();
-    const Played played = Play(source.get());
+    const Played played = Play(source.get(), SourceTime);
     EXPECT_TRUE(played.finished) << played.error;
     ExpectConstantRate(played, fps);
     ExpectUnbroken(played);
@@ -155,19 +155,19 @@ TEST_F(PlayTimeLine, AMissingClipIsAnErrorThatOnlyAPlayerPasses) {
   Add("missing.mp4", 0, 400);
   Add("b", 0, 400);
   const Owned<IAVSource> source = Open();
-  Played played = Play(source.get());
+  Played played = Play(source.get(), SourceTime);
   EXPECT_EQ(played.pictures.size(), 10u);
   for (int again = 0; again < 2; ++again) {
     EXPECT_FALSE(played.finished);
     EXPECT_THAT(played.error, HasSubstr("missing.mp4"));
-    played = Play(source.get());
+    played = Play(source.get(), SourceTime);
     EXPECT_TRUE(played.pictures.empty());
   }
 
   static_cast<IAVSourcePropertySet*>(source->GetInterface("IAVSourceSetProperty"))
       ->SetProperty(spDesireFromPlayer, 1);
   source->Seek(0);
-  played = Play(source.get());
+  played = Play(source.get(), SourceTime);
   EXPECT_TRUE(played.finished);
   EXPECT_EQ(played.pictures.size(), 20u);
   EXPECT_EQ(played.pictures[10].at, 400);
@@ -179,7 +179,7 @@ TEST_F(PlayTimeLine, AFailingDiskIsNoEnd) {
   const std::string nested = Save("nested.qvl");
   line.ClearItems();
   Add(nested.c_str());
-  const Played played = Play(Open().get());
+  const Played played = Play(Open().get(), SourceTime);
   EXPECT_FALSE(played.finished);
   EXPECT_EQ(played.error, "The disk went away");
 }
@@ -204,7 +204,7 @@ TEST_F(PlayTimeLine, SeekingShowsAndSoundsWhatPlaysThere) {
                         {100, 1100, 52800}};
   for (const Case& c : cases) {
     source->Seek(c.ms);
-    const Played played = Play(source.get(), c.ms + 45);
+    const Played played = Play(source.get(), SourceTime, c.ms + 45);
     ASSERT_FALSE(played.pictures.empty()) << c.ms;
     EXPECT_EQ(played.pictures[0].at, static_cast<int>(c.ms));
     EXPECT_EQ(played.pictures[0].source, c.picture) << c.ms;
@@ -212,7 +212,7 @@ TEST_F(PlayTimeLine, SeekingShowsAndSoundsWhatPlaysThere) {
     EXPECT_EQ(played.sounds.at(0).samples[0], c.sample % fakeSampleCycle + 1) << c.ms;
   }
   source->Seek(6001);
-  EXPECT_TRUE(Play(source.get()).finished);
+  EXPECT_TRUE(Play(source.get(), SourceTime).finished);
 }
 
 TEST_F(PlayTimeLine, OneSongRunsOnUnderAllItems) {
@@ -220,7 +220,7 @@ TEST_F(PlayTimeLine, OneSongRunsOnUnderAllItems) {
   for (int i = 0; i < 5; ++i) Add("a", 0, 1013);
   line.SetTimeLineReplaceAudio("song", nullptr, false);
   const Owned<IAVSource> source = Open();
-  const std::vector<int16_t> samples = Play(source.get()).GetSamples();
+  const std::vector<int16_t> samples = Play(source.get(), SourceTime).GetSamples();
   EXPECT_NEAR(samples.size(), 5 * 1013 * 44.1, 5);
   for (size_t i = 0; i < samples.size(); ++i) ASSERT_EQ(samples[i], i % fakeSampleCycle + 1);
 }
@@ -233,7 +233,7 @@ TEST_F(PlayTimeLine, FadesFollowTheItem) {
   const Owned<IAVSource> source = Open();
   const auto gainAt = [&](unsigned ms) {
     source->Seek(ms);
-    const Played played = Play(source.get(), ms + 20);
+    const Played played = Play(source.get(), SourceTime, ms + 20);
     return played.sounds.at(0).samples[100] / static_cast<double>((ms * 48 + 100) % fakeSampleCycle + 1);
   };
   EXPECT_NEAR(gainAt(0), 0, 0.01);
@@ -257,14 +257,14 @@ TEST_F(PlayTimeLine, TellsWhichItemPlays) {
   const Owned<IAVSource> source(importer->CreateRawSource(0, 0, 0));
   importer.reset();
   source->Seek(100);
-  EXPECT_EQ(Play(source.get()).pictures.size(), 18u);
+  EXPECT_EQ(Play(source.get(), SourceTime).pictures.size(), 18u);
   EXPECT_THAT(listener.items, ElementsAre(1, -1, 2, -2, 3, -3));
 }
 
 TEST_F(PlayTimeLine, AnEmptySpanShowsOnePicture) {
   Add("a", 2000, 2000);
   line.SetFrameRate(25);
-  const Played played = Play(Open().get());
+  const Played played = Play(Open().get(), SourceTime);
   ASSERT_EQ(played.pictures.size(), 1u);
   EXPECT_EQ(played.pictures[0].source, 2000);
   EXPECT_TRUE(played.finished);

@@ -8,7 +8,6 @@
 
 #include "KavroBased/service/Exception.h"
 #include "platform/IAVSource.h"
-#include "plugin/FakeMedia.h"
 
 // What came out of a timeline, and what must be true of all that comes out of one.
 namespace played {
@@ -17,7 +16,7 @@ using namespace AVBased;
 
 struct Picture {
   int at;      // on the timeline, ms
-  int source;  // what the look at it told: for fake clips where in its clip it was, ms
+  int source;  // what look() said: of fake clips, where in its file it was, ms
   unsigned slots;
 };
 
@@ -44,8 +43,7 @@ struct Played {
 };
 
 // Reads as an encoder does: whichever kind is behind.
-inline Played Play(IAVSource* source, int untilMs = 1 << 30,
-                   int (*look)(IRawVideoFrame* picture) = SourceTime) {
+inline Played Play(IAVSource* source, int (*look)(IRawVideoFrame* picture), int untilMs = 1 << 30) {
   Played played;
   DesireType want = dtEither;
   double pictureTime = 0, soundTime = 0;

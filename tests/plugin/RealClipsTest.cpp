@@ -1,32 +1,15 @@
 #include <gtest/gtest.h>
 
-#include <cstdlib>
-
 #include "platform/IAVManager.h"
 #include "platform/ISimpleEditTimeLine.h"
 #include "platform/Owned.h"
 #include "platform/media/import/Clips.h"
-#include "plugin/Played.h"
+#include "plugin/FlashesAndClicks.h"
 
 using namespace AVBased;
 using namespace played;
 
 namespace {
-
-int Brightness(IRawVideoFrame* frame) {
-  unsigned rowBytes = 0, stride = 0, rows = 0;
-  const uint8_t* plane = frame->GetBuffer(0, &rowBytes, &stride, &rows);
-  return plane[rows / 2 * stride + rowBytes / 8 * 4];
-}
-
-// White pictures and a click every second; the first ones at 0.
-std::string FlashesAndClicks(const std::string& name, const std::string& video, const std::string& audio,
-                             const std::string& codecs) {
-  return MakeClip(name, "-f lavfi -i \"color=black:s=320x240:d=10:" + video +
-                            ",drawbox=t=fill:c=white:enable='lt(mod(t+0.001,1),0.07)'\" -f lavfi -i "
-                            "\"aevalsrc='if(lt(mod(t,1),0.01),0.9*sin(6283*t),0)':d=10:" +
-                            audio + "\" " + codecs);
-}
 
 class RealClips : public testing::Test {
  protected:
@@ -66,23 +49,14 @@ TEST_F(RealClips, FlashAndClickFallTogetherAfterEveryCut) {
   }
   line->SetFrameRate(25);
   const std::string path = Save("cuts.qvl");
-  const Played all = Play(OpenSource(path).get(), 1 << 30, Brightness);
+  const Played all = Play(OpenSource(path).get(), Brightness);
   std::filesystem::remove(path);
   EXPECT_TRUE(all.finished) << all.error;
   ExpectConstantRate(all, 25);
   ExpectUnbroken(all);
   EXPECT_NEAR(all.GetSoundEnd(), length, 1);
 
-  std::vector<int> flashes, clicks;
-  for (const Picture& picture : all.pictures)
-    if (picture.source > 128 && (flashes.empty() || picture.at - flashes.back() > 200))
-      flashes.push_back(picture.at);
-  for (const Sound& sound : all.sounds)
-    for (size_t i = 0; i < sound.samples.size(); ++i) {
-      const int at = static_cast<int>(sound.at + i * 1000.0 / sound.rate);
-      if (std::abs(sound.samples[i]) > 6000 && (clicks.empty() || at - clicks.back() > 200))
-        clicks.push_back(at);
-    }
+  const std::vector<int> flashes = Flashes(all), clicks = Clicks(all);
   ASSERT_EQ(flashes.size(), expected.size());
   ASSERT_EQ(clicks.size(), expected.size());
   for (size_t i = 0; i < expected.size(); ++i) {
@@ -131,7 +105,7 @@ TEST_F(RealClips, WhateverPeopleBringPlaysInOneTimeline) {
 
   const Owned<IAVSource> source = OpenSource(all);
   EXPECT_EQ(source->GetDuration(), 2000 + 2000 + 2000 + 3200);
-  const Played played = Play(source.get(), 1 << 30, [](IRawVideoFrame* frame) {
+  const Played played = Play(source.get(), [](IRawVideoFrame* frame) {
     unsigned width = 0, height = 0;
     frame->GetDimension(&width, &height);
     return frame->GetPixelFormat() == pfBGRA && width == 360 && height == 240 ? 1 : 0;
