@@ -8,7 +8,9 @@ namespace AVBased {
 
 namespace {
 
-constexpr int64_t roundingGap = ticksPerSecond / 100;  // stamps in whole ms, or a careless writer's
+// Stamps are rounded to ms, and here and there one is a whole block off. Behind a seek, where the first may
+// be, the later ones correct it; in running sound only a longer gap counts.
+constexpr int64_t roundingGap = ticksPerSecond / 100, blockGap = ticksPerSecond * 45 / 1000;
 
 bool SameFormat(const AVFrame* a, const AVFrame* b) {
   return a->format == b->format && a->sample_rate == b->sample_rate &&
@@ -35,6 +37,7 @@ void CAudioReader::Seek(int ms) {
   start_ = ms * audioTicksPerMs;
   decoder_.Seek(start_);
   count_ = -1;
+  delivered_ = false;
 }
 
 int64_t CAudioReader::TimeOf(int64_t sample) const {
@@ -46,7 +49,7 @@ IRawAudioFrame* CAudioReader::Read() {
     const int count = Convert(sound);
     if (count <= 0) continue;
     const int64_t time = decoder_.GetTime();
-    if (count_ < 0 || std::abs(time - TimeOf(count_)) > roundingGap) {
+    if (count_ < 0 || std::abs(time - TimeOf(count_)) > (delivered_ ? blockGap : roundingGap)) {
       begin_ = time;
       count_ = 0;
     }
@@ -59,6 +62,7 @@ IRawAudioFrame* CAudioReader::Read() {
     *frame_.GetBuffer(0) = {reinterpret_cast<uint8_t*>(samples_.data()) + skipped * sampleBytes,
                             static_cast<unsigned>(count - skipped) * sampleBytes};
     frame_.SetTimeStamp(std::max(TimeOf(first + skipped), start_));
+    delivered_ = true;
     return &frame_;
   }
   return nullptr;

@@ -52,7 +52,7 @@ void CDecoder::Open() {
   const AVRational rate = av_guess_frame_rate(input_->get(), stream, nullptr);
   length_ = rate.num > 0 ? av_rescale_q(1, av_inv_q(rate), ticks) : ticksPerSecond / 25;
   fresh_ = true;
-  draining_ = found_ = timed_ = false;
+  draining_ = found_ = timed_ = waiting_ = lost_ = false;
   shift_ = 0;
 }
 
@@ -69,22 +69,26 @@ const AVFrame* CDecoder::Decode() {
     const int result = avcodec_receive_frame(codec_.get(), frame_.get());
     if (result == AVERROR_EOF) return nullptr;
     if (result >= 0) {
-      time_ = Stamp(frame_.get());
+      const int64_t time = Stamp(frame_.get());
+      if (time == AV_NOPTS_VALUE) continue;
+      time_ = time;
       timed_ = true;
       return frame_.get();
     }
     // Any other error only means that a damaged part gave no frame.
-    if (draining_) ++failures;
-    if (!draining_ && !SendPacket()) {
-      draining_ = true;
-      avcodec_send_packet(codec_.get(), nullptr);
+    if (draining_) {
+      ++failures;
+    } else {
+      draining_ = !waiting_ && !ReadPacket();
+      avcodec_send_packet(codec_.get(), draining_ ? nullptr : packet_.get());
+      waiting_ = false;
     }
   }
   return nullptr;
 }
 
 // False at the end of the file.
-bool CDecoder::SendPacket() {
+bool CDecoder::ReadPacket() {
   AVFormatContext* file = input_->get();
   fresh_ = false;
   for (int failures = 0;;) {
@@ -93,12 +97,11 @@ bool CDecoder::SendPacket() {
     if (file->pb->error < 0 && file->pb->error != AVERROR_EOF) ThrowAV(film_->path, file->pb->error);
     if (error == AVERROR_EOF) return false;
     if (error < 0 && ++failures == maxFailures) ThrowAV(film_->path, error);
-    if (error < 0 || packet_->stream_index != index_) continue;
-    avcodec_send_packet(codec_.get(), packet_.get());
-    return true;
+    if (error >= 0 && packet_->stream_index == index_) return true;
   }
 }
 
+// AV_NOPTS_VALUE: it can't be told yet.
 int64_t CDecoder::Stamp(const AVFrame* frame) {
   const int64_t expected = time_ + length_;
   const AVRational base = (*input_)->streams[index_]->time_base;
@@ -106,12 +109,28 @@ int64_t CDecoder::Stamp(const AVFrame* frame) {
     length_ = av_rescale(frame->nb_samples, ticksPerSecond, frame->sample_rate);
   else if (DurationOf(frame) > 0)
     length_ = av_rescale_q(DurationOf(frame), base, ticks);
-  if (frame->best_effort_timestamp == AV_NOPTS_VALUE) return timed_ ? expected : 0;
-  const int64_t time = av_rescale_q(frame->best_effort_timestamp, base, ticks) - film_->origin + shift_;
+  if (frame->best_effort_timestamp == AV_NOPTS_VALUE) return timed_ ? expected : lost_ ? AV_NOPTS_VALUE : 0;
+  const int64_t time =
+      Straighten(av_rescale_q(frame->best_effort_timestamp, base, ticks)) - film_->origin + shift_;
   const bool runningClock = (*input_)->iformat->flags & AVFMT_TS_DISCONT;
   if (!timed_ || !runningClock || (time > expected - ticksPerSecond && time < expected + leap)) return time;
   shift_ += expected - time;
   return expected;
+}
+
+// Where a file counts in whole ms, sound of even blocks still begins at the sample that their number tells.
+int64_t CDecoder::Straighten(int64_t time) const {
+  const AVStream* stream = (*input_)->streams[index_];
+  const int64_t rate = codec_->sample_rate;
+  const int64_t block = codec_->codec_id == AV_CODEC_ID_OPUS ? rate / 50 : codec_->frame_size;
+  if (codec_->codec_type != AVMEDIA_TYPE_AUDIO || block <= 0 || rate <= 0 ||
+      av_q2d(stream->time_base) * rate < 2 || stream->start_time == AV_NOPTS_VALUE)
+    return time;
+  const int64_t begin = av_rescale_q(stream->start_time, stream->time_base, ticks);
+  const int64_t samples = av_rescale(time + length_ - begin, rate, ticksPerSecond);
+  const int64_t straight = (samples + block / 2) / block * block;
+  if (std::abs(samples - straight) > rate / 1000) return time;
+  return begin + av_rescale(straight, ticksPerSecond, rate) - length_;
 }
 
 void CDecoder::Seek(int64_t time) {
@@ -120,7 +139,7 @@ void CDecoder::Seek(int64_t time) {
   const int64_t runUp = codec_->codec_type == AVMEDIA_TYPE_AUDIO ? soundRunUp : 0;
   for (int64_t back = runUp; time - back > 0; back = 4 * back + ticksPerSecond) {
     if (!Position(time - back)) break;
-    found_ = Decode() && time_ <= time - runUp / 2;
+    found_ = FindKey(time) && Decode() && time_ <= time - runUp / 2;
     if (found_) return;
   }
   Open();
@@ -136,9 +155,23 @@ bool CDecoder::Position(int64_t time) {
   const int64_t stamp = av_rescale_q(time + film_->origin, ticks, file->streams[index]->time_base);
   if (av_seek_frame(file, index, stamp, AVSEEK_FLAG_BACKWARD) < 0) return false;
   avcodec_flush_buffers(codec_.get());
-  draining_ = timed_ = false;
+  draining_ = timed_ = waiting_ = false;
+  lost_ = true;
   shift_ = 0;
   return true;
+}
+
+// Many files are entered between two key pictures. False when the next one comes too late.
+bool CDecoder::FindKey(int64_t time) {
+  constexpr int farthest = 2000;  // packets; a film without any is decoded from where it was entered
+  for (int i = 0; i < farthest; ++i) {
+    if (!ReadPacket()) return false;
+    waiting_ = true;
+    if (packet_->flags & AV_PKT_FLAG_KEY) break;
+  }
+  const int64_t stamp = packet_->pts != AV_NOPTS_VALUE ? packet_->pts : packet_->dts;
+  return stamp == AV_NOPTS_VALUE ||
+         av_rescale_q(stamp, (*input_)->streams[index_]->time_base, ticks) - film_->origin <= time;
 }
 
 }  // namespace AVBased

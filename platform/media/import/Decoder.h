@@ -22,9 +22,11 @@ class CDecoder {
  private:
   void Open();
   const AVFrame* Decode();
-  bool SendPacket();
+  bool ReadPacket();
   bool Position(int64_t time);
+  bool FindKey(int64_t time);
   int64_t Stamp(const AVFrame* frame);
+  int64_t Straighten(int64_t time) const;
 
   std::shared_ptr<const FilmInfo> film_;
   int index_;
@@ -35,10 +37,12 @@ class CDecoder {
   AVOwned<AVFrame> frame_;
   bool fresh_ = true;              // nothing was read since opening
   bool found_ = false;             // Seek has decoded the frame that Next returns
+  bool waiting_ = false;           // packet_ is the next one to decode
   bool draining_ = false;          // the file is read, the decoder holds the last frames
   int64_t time_ = 0, length_ = 0;  // of the last frame
   int64_t shift_ = 0;              // what the clock leapt by, on the way from the last seek
   bool timed_ = false;             // time_ is known
+  bool lost_ = false;              // since a seek only a stamp can tell the time
 };
 
 }  // namespace AVBased

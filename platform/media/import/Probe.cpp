@@ -126,7 +126,10 @@ std::shared_ptr<const FilmInfo> Probe(const std::string& path) {
   const double origin = Seconds(start, AV_TIME_BASE_Q);
 
   double length = input->duration > 0 ? Seconds(input->duration, AV_TIME_BASE_Q) : 0;
-  const bool guessed = length == 0 || input->duration_estimation_method == AVFMT_DURATION_FROM_BITRATE;
+  // Some headers count from the clock's 0 and some from the film's first instant.
+  const bool unclear = !runningClock && origin > 1;
+  const bool guessed =
+      length == 0 || unclear || input->duration_estimation_method == AVFMT_DURATION_FROM_BITRATE;
   film->lengthFromHeader = input->duration_estimation_method == AVFMT_DURATION_FROM_STREAM && !guessed;
   for (unsigned i = 0; i < input->nb_streams; ++i) {
     const AVStream* stream = input->streams[i];

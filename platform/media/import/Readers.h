@@ -51,6 +51,7 @@ class CAudioReader {
   std::vector<int16_t> samples_;
   CRawAudioFrame frame_;
   int64_t start_ = 0;               // ticks
+  bool delivered_ = false;          // some sound since the last seek
   int64_t begin_ = 0, count_ = -1;  // an unbroken run of sound: its start and its samples so far; -1: none
 };
 

@@ -1,0 +1,52 @@
+#include <fstream>
+
+#include "Clips.h"
+
+using namespace AVBased;
+
+// The ffmpeg program tells what each picture should look like: upright, in BT.601 and limited range.
+TEST(FFImporter, ShowsPicturesUprightAndInTheirColours) {
+  const std::string bars = "-f lavfi -i smptehdbars=s=160x96:d=0.2:r=25 ";
+  const std::string plain = MakeClip("plain.mp4", bars + "-pix_fmt yuv420p -c:v libx264");
+  const std::string copy = "-i " + plain + " -c copy -metadata:s:v rotate=";
+  const std::string matrix = "scale=out_color_matrix=", marked = ",setparams=colorspace=";
+  const std::pair<const char*, std::string> clips[] = {
+      {"turned-90.mp4", copy + "90"},
+      {"turned-180.mp4", copy + "180"},
+      {"turned-270.mp4", copy + "270"},
+      {"hd.mkv",
+       bars + "-vf " + matrix + "bt709" + marked + "bt709 -colorspace bt709 -pix_fmt yuv420p -c:v ffv1"},
+      {"full.mkv", bars + "-vf " + matrix + "bt601:out_range=pc" + marked +
+                       "smpte170m:range=pc -colorspace smpte170m -color_range pc -pix_fmt yuv420p -c:v ffv1"},
+      {"full-hd.mkv", bars + "-vf " + matrix + "bt709:out_range=pc" + marked +
+                          "bt709:range=pc -colorspace bt709 -color_range pc -pix_fmt yuv444p -c:v ffv1"},
+      {"ten.mkv", bars + "-vf " + matrix + "bt2020" + marked +
+                      "bt2020nc -colorspace bt2020nc -pix_fmt yuv420p10 -c:v ffv1"},
+      {"rgb.mkv", bars + "-pix_fmt bgr0 -c:v ffv1"},
+  };
+  for (const auto& [name, arguments] : clips) {
+    SCOPED_TRACE(name);
+    const std::string path = MakeClip(name, arguments);
+    const std::string truth = MakeClip(
+        std::string(name) + ".yuv",
+        "-i " + path +
+            " -frames:v 1 -vf scale=out_color_matrix=bt601:out_range=tv:flags=accurate_rnd -pix_fmt yuv420p");
+    const Owned<IAVSource> source = OpenSource(path);
+    ASSERT_TRUE(source);
+    IRawAudioFrame* audio;
+    IRawVideoFrame* video;
+    ASSERT_TRUE(source->ReadFrame(&audio, &video, nullptr, dtVideo));
+    std::ifstream wanted(truth, std::ios::binary);
+    for (unsigned plane = 0; plane < 3; ++plane) {
+      unsigned rowBytes, stride, rows;
+      const uint8_t* data = video->GetBuffer(plane, &rowBytes, &stride, &rows);
+      int different = 0;
+      for (unsigned y = 0; y < rows; ++y)
+        for (unsigned x = 0; x < rowBytes; ++x)
+          different += std::abs(data[size_t(y) * stride + x] - wanted.get()) > 3;
+      // Chroma at the edges of bars depends on how it is averaged.
+      EXPECT_LT(different, int(rowBytes * rows / 8)) << "plane " << plane;
+    }
+    EXPECT_EQ(wanted.peek(), EOF);
+  }
+}

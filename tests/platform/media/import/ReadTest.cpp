@@ -1,0 +1,186 @@
+#include <fstream>
+
+#include "Clips.h"
+
+using namespace AVBased;
+
+namespace {
+
+const std::string picture = "-f lavfi -i testsrc2=s=160x120:r=25:d=2 ",
+                  sound = "-f lavfi -i sine=d=2:r=48000 ";
+
+struct Contents {
+  int pictures = 0, lastEnd = 0;
+  double sound = 0;  // s
+  bool whole = false;
+};
+
+Contents ReadAll(IAVSource* source) {
+  Contents contents;
+  IRawAudioFrame* audio;
+  IRawVideoFrame* video;
+  while (source->ReadFrame(&audio, &video, nullptr, dtEither)) {
+    if (video) {
+      ++contents.pictures;
+      EXPECT_GE(video->GetTimeStamp(), contents.lastEnd - 1);
+      contents.lastEnd = video->GetTimeStamp() + static_cast<int>(video->GetDuration());
+    }
+    if (audio) {
+      EXPECT_TRUE(audio->IsPacked());
+      EXPECT_EQ(audio->GetSampleFormat(), sfS16);
+      contents.sound += double(audio->GetSamplesCount()) / audio->GetSampleRate();
+    }
+  }
+  contents.whole = source->Eof();
+  return contents;
+}
+
+std::string Copy(const std::string& path, const std::string& name, size_t bytes) {
+  std::string data(bytes, '\0');
+  std::ifstream(path, std::ios::binary).read(data.data(), static_cast<std::streamsize>(bytes));
+  const std::string copy = std::filesystem::path(path).parent_path() / name;
+  std::ofstream(copy, std::ios::binary) << data;
+  return copy;
+}
+
+}  // namespace
+
+TEST(FFImporter, ReadsWhateverPeopleHaveToItsEnd) {
+  struct Case {
+    std::string name, arguments;
+    int pictures, width, height;
+    unsigned format;
+    double sound;
+  };
+  const std::string both = picture + sound, still = "-f lavfi -i color=red:s=64x64:r=25:d=0.04 ";
+  const Case cases[] = {
+      {"phone.mp4", both + "-c:v libx264 -c:a aac -bf 2", 50, 160, 120, 0, 2},
+      {"ten-bit.mkv", both + "-c:v libx265 -x265-params log-level=0 -pix_fmt yuv420p10 -c:a flac", 50, 160,
+       120, 0, 2},
+      {"web.webm", both + "-c:v libvpx -c:a libopus", 50, 160, 120, 0, 2},
+      {"camera.avi", both + "-c:v mjpeg -pix_fmt yuvj422p -c:a pcm_s16le", 50, 160, 120, 0, 2},
+      {"broadcast.ts", both + "-c:v mpeg2video -flags +ilme+ildct -c:a mp2", 50, 160, 120, 0, 2},
+      {"disc.vob", both + "-c:v mpeg2video -c:a ac3", 50, 160, 120, 0, 2},
+      {"odd.mkv", "-f lavfi -i testsrc2=s=161x121:r=25:d=2 -pix_fmt yuv420p -c:v ffv1", 50, 160, 120, 0, 0},
+      {"clear.mov", picture + "-pix_fmt argb -c:v qtrle", 50, 160, 120, 30, 0},
+      {"screen.mkv", picture + "-vf 'select=lt(mod(n\\,10)\\,3)' -vsync vfr -c:v libx264rgb", 15, 160, 120, 0,
+       0},
+      {"moving.gif", picture, 50, 160, 120, 30, 0},
+      {"raw.h264", picture + "-c:v libx264", 50, 160, 120, 0, 0},
+      {"late.mkv", both + "-c:v libx264 -c:a aac -output_ts_offset 100", 50, 160, 120, 0, 2},
+      {"long-sound.mkv", picture + "-f lavfi -i sine=d=4 -c:v libx264 -c:a aac", 50, 160, 120, 0, 4},
+      {"surround.mka", "-f lavfi -i sine=d=2 -ac 6 -c:a ac3", 0, 0, 0, 0, 2},
+      {"covered.mp3", sound + still + "-map 0 -map 1 -c:v png -disposition:v attached_pic", 0, 0, 0, 0, 2},
+      {"stream.aac", sound, 0, 0, 0, 0, 2},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.name);
+    const MovieInfo* info = nullptr;
+    const Owned<IAVSource> source = OpenSource(MakeClip(c.name, c.arguments), &info, "FFImporter");
+    if (!source) continue;
+    bool hasVideo = false, hasAudio = false;
+    source->HasAV(&hasVideo, &hasAudio);
+    EXPECT_EQ(std::pair(hasVideo, hasAudio), std::pair(c.pictures > 0, c.sound > 0));
+    ASSERT_EQ(info->streamCount, hasVideo + hasAudio);
+    EXPECT_NEAR(source->GetDuration(), std::max(c.sound, 2.0) * 1000, 300);
+    IRawAudioFrame* audio;
+    IRawVideoFrame* video;
+    if (hasVideo) {
+      EXPECT_EQ(std::pair(info->streams[0].width, info->streams[0].height), std::pair(c.width, c.height));
+      ASSERT_TRUE(source->ReadFrame(&audio, &video, nullptr, dtVideo));
+      unsigned width, height;
+      video->GetDimension(&width, &height);
+      EXPECT_EQ(std::pair(width, height), std::pair(unsigned(c.width), unsigned(c.height)));
+      EXPECT_EQ(video->GetPixelFormat(), c.format);
+      EXPECT_LT(video->GetTimeStamp(), 50);
+      source->Seek(0);
+    }
+    const Contents contents = ReadAll(source.get());
+    EXPECT_EQ(contents.pictures, c.pictures);
+    EXPECT_NEAR(contents.sound, c.sound, 0.1);
+    EXPECT_TRUE(contents.whole) << GetKavroException()->GetExceptionMsg();
+  }
+}
+
+TEST(FFImporter, DeliversTheKindThatIsAskedFor) {
+  const std::string clip = MakeClip("both.mp4", picture + sound + "-c:v libx264 -c:a aac");
+  const Owned<IAVSource> source = OpenSource(clip);
+  IRawAudioFrame* audio;
+  IRawVideoFrame* video;
+  int flags;
+  ASSERT_TRUE(source->ReadFrame(&audio, &video, &flags, dtAudio));
+  EXPECT_TRUE(audio && !video);
+  EXPECT_EQ(flags, -1);
+  int pictures = 0;
+  while (source->ReadFrame(&audio, &video, &flags, dtVideo) && video) ++pictures;
+  EXPECT_EQ(pictures, 50);
+  EXPECT_EQ(flags, 0);
+  EXPECT_TRUE(audio) << "sound goes on when the pictures have ended";
+  EXPECT_EQ(source->GetCurTime(), 1960);
+
+  const Owned<IAVSource> silent = OpenSource(clip + "?astreamid=-1");
+  bool hasVideo, hasAudio;
+  silent->HasAV(&hasVideo, &hasAudio);
+  EXPECT_TRUE(hasVideo && !hasAudio);
+  EXPECT_FALSE(
+      Manager()->CreateSource((clip + "?astreamid=7").c_str(), nullptr, nullptr, nullptr, nullptr, nullptr));
+}
+
+TEST(FFImporter, CutOffFilmsEndWithAReason) {
+  const std::string arguments = "-f lavfi -i testsrc2=s=160x120:r=25:d=8 -c:v libx264 ";
+  for (const char* name : {"whole.mp4", "whole.mkv", "whole.flv"}) {
+    const std::string whole =
+        MakeClip(name, arguments + (name[6] == 'm' && name[7] == 'p' ? "-movflags faststart" : ""));
+    const std::string cut = Copy(whole, std::string("cut-") + name, std::filesystem::file_size(whole) / 2);
+    const Owned<IAVSource> source = OpenSource(cut);
+    const Contents contents = ReadAll(source.get());
+    EXPECT_GT(contents.pictures, 50) << name;
+    EXPECT_FALSE(contents.whole) << name;
+    EXPECT_THAT(GetKavroException()->GetExceptionMsg(), testing::HasSubstr("is incomplete")) << name;
+  }
+}
+
+TEST(FFImporter, RefusesWhatIsNoFilmOrLeadsElsewhere) {
+  const std::string folder = std::filesystem::path(MakeClip("a.wav", sound)).parent_path();
+  const std::pair<const char*, std::string> files[] = {
+      {"list.m3u8", "#EXTM3U\n#EXT-X-TARGETDURATION:2\n#EXTINF:2,\na.wav\n#EXT-X-ENDLIST\n"},
+      {"list.ffconcat", "ffconcat version 1.0\nfile a.wav\n"},
+      {"call.sdp", "v=0\no=- 0 0 IN IP4 127.0.0.1\ns=x\nc=IN IP4 127.0.0.1\nt=0 0\nm=audio 9 RTP/AVP 0\n"},
+      {"text.txt", "Dear diary"},
+      {"empty.mp4", ""},
+      {"recording.tivo", "TiVo" + std::string(4096, '\1')},
+  };
+  for (const auto& [name, text] : files) {
+    const std::string path = folder + "/" + name;
+    std::ofstream(path, std::ios::binary) << text;
+    GetKavroException()->Clear();
+    const Owned<IAVImporter> importer(Manager()->CreateImporterByFile(path.c_str()));
+    EXPECT_FALSE(importer) << name;
+    EXPECT_THAT(GetKavroException()->GetExceptionMsg(), testing::HasSubstr(name));
+  }
+  EXPECT_FALSE(Manager()->CreateImporterByFile(folder.c_str()));
+}
+
+TEST(FFImporter, TellsCopyProtectedDiscs) {
+  const std::string clear = MakeClip("clear.vob", picture + "-c:v mpeg2video -f vob");
+  std::string data(std::filesystem::file_size(clear), '\0');
+  std::ifstream(clear, std::ios::binary).read(data.data(), static_cast<std::streamsize>(data.size()));
+  for (size_t sector = 0; sector + 2048 <= data.size(); sector += 2048) {
+    const size_t packet = sector + 14 + (data[sector + 13] & 7);
+    if (static_cast<uint8_t>(data[packet + 3]) == 0xE0) data[packet + 6] |= 0x10;
+  }
+  const std::string path = std::filesystem::path(clear).parent_path() / "protected.vob";
+  std::ofstream(path, std::ios::binary) << data;
+
+  for (const std::string& file : {clear, path}) {
+    const Owned<IAVImporter> importer(Manager()->CreateImporterByFile(file.c_str()));
+    ASSERT_TRUE(importer) << GetKavroException()->GetExceptionMsg();
+    auto* more = static_cast<IMovieInfoExt*>(importer->GetInterface("IMovieInfoExt"));
+    EXPECT_EQ(more->GetText("is_scrambled") != nullptr, file == path);
+    const Owned<IAVSource> source(importer->CreateRawSource(0, firstStream, noStream));
+    ASSERT_TRUE(source);
+    EXPECT_EQ(ReadAll(source.get()).pictures, file == path ? 0 : 50);
+    unsigned length = 0;
+    EXPECT_EQ(Manager()->GetProperty("drmErrorCode", nullptr, &length), file == path);
+  }
+}

@@ -1,0 +1,88 @@
+#include <map>
+
+#include "Clips.h"
+
+using namespace AVBased;
+
+namespace {
+
+uint64_t Hash(IRawVideoFrame* frame) {
+  uint64_t hash = 1469598103934665603u;
+  for (unsigned plane = 0; plane < frame->GetBufferCount(); ++plane) {
+    unsigned rowBytes, stride, rows;
+    const uint8_t* data = frame->GetBuffer(plane, &rowBytes, &stride, &rows);
+    for (unsigned y = 0; y < rows; ++y)
+      for (unsigned x = 0; x < rowBytes; ++x) hash = (hash ^ data[size_t(y) * stride + x]) * 1099511628211u;
+  }
+  return hash;
+}
+
+const int16_t* Samples(IRawAudioFrame* sound, unsigned* count) {
+  unsigned bytes;
+  const uint8_t* data = sound->GetBuffer(0, &bytes);
+  *count = bytes / 2;
+  return reinterpret_cast<const int16_t*>(data);
+}
+
+}  // namespace
+
+// What a seek finds is compared with what reading from the start gave for that time. The tone rises all the
+// while, so that no two places sound alike.
+TEST(FFImporter, SeeksToExactlyThatPictureAndSound) {
+  const std::string film =
+      "-f lavfi -i testsrc2=s=160x120:r=25:d=8 -f lavfi -i "
+      "\"aevalsrc='0.5*sin(2*PI*(200*t+40*t*t))':s=48000:d=8\" ";
+  const std::pair<const char*, std::string> clips[] = {
+      {"long.mp4", "-c:v libx264 -bf 3 -g 250 -c:a aac"},
+      {"open.ts", "-c:v libx264 -g 40 -x264-params open-gop=1 -c:a ac3"},
+      {"open.mpg", "-c:v mpeg2video -bf 2 -g 15 -c:a mp2"},
+      {"hevc.mkv", "-c:v libx265 -x265-params log-level=0:keyint=50 -c:a aac"},
+      {"vp9.webm", "-c:v libvpx-vp9 -deadline realtime -cpu-used 8 -g 60 -c:a libopus"},
+      {"old.avi", "-c:v mpeg4 -bf 2 -g 60 -c:a libmp3lame"},
+      {"raw.h264", "-an -c:v libx264"},
+      {"music.mp3", "-vn -q:a 4"},
+      {"music.flac", "-vn"},
+  };
+  for (const auto& [name, arguments] : clips) {
+    SCOPED_TRACE(name);
+    const Owned<IAVSource> source = OpenSource(MakeClip(name, film + arguments));
+    ASSERT_TRUE(source);
+    std::map<int, uint64_t> pictures;
+    std::vector<int16_t> sound;
+    int64_t soundStart = -1;
+    IRawAudioFrame* audio;
+    IRawVideoFrame* video;
+    while (source->ReadFrame(&audio, &video, nullptr, dtEither)) {
+      if (video) pictures[video->GetTimeStamp()] = Hash(video);
+      if (!audio) continue;
+      if (soundStart < 0) soundStart = audio->GetTimeStamp();
+      unsigned count;
+      const int16_t* samples = Samples(audio, &count);
+      sound.insert(sound.end(), samples, samples + count);
+    }
+    bool hasVideo, hasAudio;
+    source->HasAV(&hasVideo, &hasAudio);
+    for (int ms : {0, 40, 1999, 3961, 7300, 5555, 4000, 7777, 1}) {
+      source->Seek(static_cast<unsigned>(ms));
+      if (hasVideo) {
+        ASSERT_TRUE(source->ReadFrame(&audio, &video, nullptr, dtVideo)) << ms;
+        auto shown = pictures.upper_bound(ms);
+        if (shown != pictures.begin()) --shown;
+        EXPECT_EQ(video->GetTimeStamp(), std::max(shown->first, ms));
+        EXPECT_EQ(Hash(video), shown->second) << ms;
+      }
+      if (hasAudio) {
+        ASSERT_TRUE(source->ReadFrame(&audio, &video, nullptr, dtAudio)) << ms;
+        EXPECT_NEAR(double(audio->GetTimeStamp()), double(std::max(soundStart, ms * audioTicksPerMs)), 210)
+            << ms;
+        const auto place = size_t((audio->GetTimeStamp() - soundStart) * 48 / audioTicksPerMs + 0.5);
+        unsigned count;
+        const int16_t* samples = Samples(audio, &count);
+        int worst = 0;
+        for (size_t i = 0; i < count && place + i < sound.size(); ++i)
+          worst = std::max(worst, std::abs(samples[i] - sound[place + i]));
+        EXPECT_LT(worst, 1500) << ms;  // one sample beside it, the steepest tone differs by more
+      }
+    }
+  }
+}
