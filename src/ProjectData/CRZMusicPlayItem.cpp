@@ -7,8 +7,6 @@
 
 namespace {
 
-constexpr unsigned Fade = 3000;  // ms
-
 Owned<AVBased::IAVImporter> OpenMusic(AVBased::IAVManager* manager, const QString& path) {
   Owned<AVBased::IAVImporter> importer(NotNull(manager)->CreateImporterByName("FFImporter"));
   if (!importer || !importer->Open(path.toUtf8())) ThrowPending("Can't open " + path.toStdString());
@@ -134,16 +132,7 @@ void CRZMusicPlayItem::SetFadeOut(bool on) { Change(m_fadeOut, on); }
 
 void CRZMusicPlayItem::UpdateQvlFile() {
   CTimelineWriter timeline(m_manager);
-  const std::string path = m_path.toStdString();
-  AVBased::SEItemInfo info;
-  info.source = path.c_str();
-  info.source_importer = "FFImporter";
-  info.trim_start = std::max(1, m_start.ToMillisecond());  // never 0, as in all files so far
-  info.trim_end = m_end.ToMillisecond();
-  timeline.AddItem(info);
-  if (m_fadeIn || m_fadeOut) timeline->SetItemSoundFade(0, m_fadeIn ? Fade : 0, m_fadeOut ? Fade : 0);
-  if (m_volume != 1) timeline->SetItemSoundScale(0, m_volume);
-  timeline->SetTimeLineMode(AVBased::tmAudioOnly);
+  timeline.AddMusic(m_path, m_start, m_end, m_fadeIn, m_fadeOut, m_volume);
   AVBased::SEItemAVInfo facts;
   facts.org_samplerate = m_sampleRate;
   facts.org_channels = m_channels;

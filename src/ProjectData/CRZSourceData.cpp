@@ -2,14 +2,9 @@
 
 #include <algorithm>
 
-namespace {
+#include "ProjectData/ListHelpers.h"
 
-template <class T>
-std::vector<T*> Pointers(const std::vector<std::unique_ptr<T>>& owned) {
-  std::vector<T*> pointers;
-  for (const auto& one : owned) pointers.push_back(one.get());
-  return pointers;
-}
+namespace {
 
 template <class T>
 int IndexOf(const std::vector<T*>& list, const T* item) {
@@ -66,10 +61,7 @@ bool CRZSourceData::TitleNameValid(QString name) const { return !GetTitleItemByN
 
 std::vector<CRZTitleItem*> CRZSourceData::GetTitleItems() const { return Pointers(m_titles); }
 
-CRZTitleItem* CRZSourceData::GetTitleItemByIndex(int index) const {
-  if (index < 0) index = GetTitleItemCount() - 1;
-  return index >= 0 && index < GetTitleItemCount() ? m_titles[index].get() : nullptr;
-}
+CRZTitleItem* CRZSourceData::GetTitleItemByIndex(int index) const { return EntryOrLast(m_titles, index); }
 
 CRZTitleItem* CRZSourceData::GetTitleItemByName(QString name) const {
   for (const auto& title : m_titles)

@@ -1,5 +1,7 @@
 #include "ProjectData/CTimelineWriter.h"
 
+#include <algorithm>
+
 #include "KavroBased/service/Exception.h"
 
 CTimelineWriter::CTimelineWriter(AVBased::IAVManager* manager)
@@ -35,6 +37,21 @@ void CTimelineWriter::AddWatermark(int item, const std::string& source, const st
   const unsigned end = m_timeline->GetItemWaterMarksCount(item);
   if (m_timeline->InsertItemWaterMark(item, end, source.c_str(), text.c_str(), &clip) < 0)
     ThrowPending("The timeline refused a watermark");
+}
+
+void CTimelineWriter::AddMusic(const QString& path, const CBaseTime& start, const CBaseTime& end, bool fadeIn,
+                               bool fadeOut, double volume) {
+  constexpr unsigned fade = 3000;  // ms
+  const std::string source = path.toStdString();
+  AVBased::SEItemInfo info;
+  info.source = source.c_str();
+  info.source_importer = "FFImporter";
+  info.trim_start = std::max(1, start.ToMillisecond());  // never 0, as in all files so far
+  info.trim_end = end.ToMillisecond();
+  const int item = AddItem(info);
+  if (fadeIn || fadeOut) m_timeline->SetItemSoundFade(item, fadeIn ? fade : 0, fadeOut ? fade : 0);
+  if (volume != 1) m_timeline->SetItemSoundScale(item, volume);
+  m_timeline->SetTimeLineMode(AVBased::tmAudioOnly);
 }
 
 void CTimelineWriter::Save(const QString& path) {

@@ -13,3 +13,11 @@ RZBorders BordersForDisc(const rect_t& crop, double squeeze, RZFrameCropZoomType
   if (shape > frame) return {0, half(height * shape / frame - height)};
   return {half(width * frame / shape - width), 0};
 }
+
+QRect OnDisc(const QRect& onPage, bool wide, int lines) {
+  const auto line = [&](int y) {
+    return static_cast<int>(static_cast<double>(y) / DiscHeight(wide) * lines);
+  };
+  const int top = line(onPage.top());
+  return {onPage.left(), top, onPage.width(), line(onPage.top() + onPage.height()) - top};
+}

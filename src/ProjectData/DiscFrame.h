@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QRect>
+
 #include "ProjectData/ItemInterfaces.h"
 #include "platform/Geometry.h"
 
@@ -14,3 +16,6 @@ struct RZBorders {
 // The black borders, in pixels of the film, that give the crop the shape of the frame. squeeze: how much
 // higher a pixel is shown than it is wide.
 RZBorders BordersForDisc(const rect_t& crop, double squeeze, RZFrameCropZoomType zoom, bool wide);
+
+// Where something on a menu page lies in the lines of the disc, which is as wide: 576 of them, or 480.
+QRect OnDisc(const QRect& onPage, bool wide, int lines);

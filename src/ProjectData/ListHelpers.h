@@ -1,6 +1,22 @@
 #pragma once
 
+#include <memory>
 #include <vector>
+
+template <class T>
+std::vector<T*> Pointers(const std::vector<std::unique_ptr<T>>& owned) {
+  std::vector<T*> pointers;
+  for (const auto& one : owned) pointers.push_back(one.get());
+  return pointers;
+}
+
+// Below 0: the last one. Null: there is none.
+template <class T>
+T* EntryOrLast(const std::vector<std::unique_ptr<T>>& list, int index) {
+  const int count = static_cast<int>(list.size());
+  if (index < 0) index = count - 1;
+  return index >= 0 && index < count ? list[static_cast<size_t>(index)].get() : nullptr;
+}
 
 // For std::for_each over lists of owned pointers.
 

@@ -1,0 +1,57 @@
+#pragma once
+
+#include <QColor>
+#include <QFont>
+
+#include "ProjectData/menu/CRZMenuVisibleElem.h"
+
+// A text on a menu page. Its rectangle only tells where it begins: it is as large as its letters need.
+class CRZMenuText final : public CRZMenuVisibleElem {
+ public:
+  CRZMenuText() : CRZMenuVisibleElem(e_Text) {}
+
+  QString GetText() const { return m_text; }
+  void SetText(QString text) { m_text = text; }
+  QString GetFaceName() const { return m_look.face; }
+  void SetFaceName(QString face) { m_look.face = face; }
+  int GetFontSize() const { return m_look.size; }  // in page units
+  void SetFontSize(int size) { m_look.size = size; }
+  QColor GetColor() const { return m_look.color; }
+  void SetColor(QColor color) { m_look.color = color; }
+  bool GetBold() const { return m_look.bold; }
+  void SetBold(bool on) { m_look.bold = on; }
+  bool GetItalic() const { return m_look.italic; }
+  void SetItalic(bool on) { m_look.italic = on; }
+  bool GetUnderline() const { return m_look.underline; }
+  void SetUnderline(bool on) { m_look.underline = on; }
+  bool GetStrikeout() const { return m_look.strikeout; }
+  void SetStrikeout(bool on) { m_look.strikeout = on; }
+  bool GetFontEditable() const { return m_fontEditable; }
+  void SetFontEditable(bool on) { m_fontEditable = on; }
+  void SetLook(const DiscPattern::TextFont& font);  // face, size, colour and styles, now and as the default
+  void recordDefaultFontInfo() { m_default = m_look; }
+  void resetDefaultFont() { m_look = m_default; }
+
+  int getMaxWidth() const { return m_maxWidth; }  // where lines break; -1: nowhere
+  void setMaxWidth(int width) { m_maxWidth = width; }
+  int getMaxHeight() const { return m_maxHeight; }  // what the template has room for
+  void setMaxHeight(int height) { m_maxHeight = height; }
+
+  // Editor and disc draw the text with this font, from this point on, as a QTextDocument: its letters begin
+  // 4 units further in.
+  QFont GetFont() const;
+  QPoint GetDrawPos() const;
+
+ private:
+  struct Look {
+    QString face;
+    int size = 20;
+    QColor color = Qt::white;
+    bool bold = false, italic = false, underline = false, strikeout = false;
+  };
+
+  QString m_text;
+  Look m_look, m_default;
+  bool m_fontEditable = true;
+  int m_maxWidth = -1, m_maxHeight = -1;
+};

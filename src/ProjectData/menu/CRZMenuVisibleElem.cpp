@@ -1,0 +1,99 @@
+#include "ProjectData/menu/CRZMenuVisibleElem.h"
+
+#include <algorithm>
+
+namespace {
+
+DiscPattern::Rect ToTemplate(const QRect& r) {
+  return {r.left(), r.top(), r.left() + r.width(), r.top() + r.height()};
+}
+
+int Limited(int length, int original, double most, double least) {
+  if (length > original * most) length = static_cast<int>(original * most);
+  return std::max(length, static_cast<int>(original * least));
+}
+
+// Where something lies in a length that was stretched.
+int Stretched(int from, int length, int offset, int original) {
+  return static_cast<int>(from + static_cast<double>(length) * offset / original);
+}
+
+}  // namespace
+
+void CRZMenuVisibleElem::AddChildItem(CRZMenuVisibleElem* child) {
+  child->m_family.parent = this;
+  m_family.children.emplace_back(child);
+}
+
+std::vector<CRZMenuVisibleElem*> CRZMenuVisibleElem::GetChildItems(ElemTypes types) const {
+  std::vector<CRZMenuVisibleElem*> children;
+  for (const auto& child : m_family.children)
+    if (types & child->m_type) children.push_back(child.get());
+  return children;
+}
+
+void CRZMenuVisibleElem::SetElemRect(const QRect& rect) {
+  m_rect = QRect(rect.topLeft(), QSize(Limited(rect.width(), m_orgRect.width(), m_maxZoom, m_minZoom),
+                                       Limited(rect.height(), m_orgRect.height(), m_maxZoom, m_minZoom)));
+  updateElemAppearanceInfo();
+  if (m_orgRect.isEmpty()) return;
+  const double zoom = GetCurZoomRatio();  // for both sides, so that children keep their shape
+  for (const auto& child : m_family.children) {
+    const QRect org = child->m_orgRect;
+    const QPoint offset = org.topLeft() - m_orgRect.topLeft();
+    child->SetElemRect({Stretched(m_rect.left(), m_rect.width(), offset.x(), m_orgRect.width()),
+                        Stretched(m_rect.top(), m_rect.height(), offset.y(), m_orgRect.height()),
+                        static_cast<int>(org.width() * zoom), static_cast<int>(org.height() * zoom)});
+  }
+}
+
+void CRZMenuVisibleElem::ZoomElem(double ofWidth, double ofHeight) {
+  SetWidth(static_cast<int>(m_orgRect.width() * ofWidth));
+  SetHeight(static_cast<int>(m_orgRect.height() * ofHeight));
+}
+
+double CRZMenuVisibleElem::GetCurZoomRatio() const {
+  return m_orgRect.isEmpty() ? 1 : static_cast<double>(m_rect.width()) / m_orgRect.width();
+}
+
+void CRZMenuVisibleElem::updateElemAppearanceInfo() {
+  switch (m_appearance) {
+    case e_NoRectangle:
+      break;
+    case e_Position:
+      m_startRect = m_rect;
+      break;
+    case e_GraduallyShow:
+      m_startRect = m_rect;
+      m_show.at = ToTemplate(m_rect);
+      break;
+    case e_MoveIn:
+      m_startRect = {m_rect.topLeft() - m_orgRect.topLeft() + m_orgStartRect.topLeft(), m_rect.size()};
+      m_move.from = ToTemplate(m_startRect);
+      m_move.to = ToTemplate(m_rect);
+      if (const int frames = m_endTime - m_startTime; frames != 0) {
+        const int step = (m_rect.top() - m_startRect.top()) / frames;
+        std::fill(std::begin(m_move.step), std::end(m_move.step), step);
+      }
+  }
+}
+
+void CRZMenuVisibleElem::SetMoveinAction(const DiscPattern::MoveIn& move) {
+  m_move = m_orgMove = move;
+  m_startRect = m_orgStartRect = FromTemplate(move.from);
+  m_orgRect = FromTemplate(move.to);
+  SetElemRect(m_orgRect);
+}
+
+void CRZMenuVisibleElem::SetGraduallyShow(const DiscPattern::GraduallyShow& show) {
+  m_show = m_orgShow = show;
+  m_startRect = m_orgStartRect = m_orgRect = FromTemplate(show.at);
+  SetElemRect(m_orgRect);
+}
+
+void CRZMenuVisibleElem::resetDefault() {
+  m_rect = m_orgRect;
+  m_startRect = m_orgStartRect;
+  if (m_appearance == e_GraduallyShow) m_show = m_orgShow;
+  if (m_appearance == e_MoveIn) m_move = m_orgMove;
+}
