@@ -33,7 +33,7 @@ struct IAVSource {
 
 using T_AVSourcePropertyID = int;
 enum : T_AVSourcePropertyID {
-  spDesireFromPlayer = 0,
+  spDesireFromPlayer = 0,  // 1: a player reads; timelines lead it past clips that can't be opened or read
   spMultiThreadedDecoding = 1,
   spPictureDuration = 2,  // ms a still picture lasts
   spPictureInterval = 3,  // ms between two copies of it

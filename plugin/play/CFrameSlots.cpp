@@ -11,8 +11,7 @@ void CFrameSlots::Seek(int ms) {
 }
 
 bool CFrameSlots::Place(IRawVideoFrame* frame) {
-  unsigned interval = 0;
-  const unsigned count = frame->GetDuplicatedCount(&interval);
+  const unsigned count = frame->GetDuplicatedCount(nullptr);
   if (count == 0) return false;
   if (fps_ == 0) return true;
   const double start = frame->GetTimeStamp(), end = start + double(frame->GetDuration()) * count;

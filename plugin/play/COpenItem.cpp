@@ -182,7 +182,7 @@ void COpenItem::AddWaterMark(IAVComposite& composite, const tagWaterMarkNode& wa
 
 void COpenItem::Start(unsigned offset, int at, CReplaceAudioSource* replacement, const SoundFormat& silence) {
   const unsigned position = item_.trim_start + offset;
-  if (position != 0 || frames_) source_->Seek(position);
+  if ((position != 0 || frames_) && !source_->Seek(position)) ThrowAbout(item_.source, "Seeking failed");
   if (replacement_) replacement_->Seek(offset);
   for (const VideoEffect& effect : effects_) effect.filter->SeekTo(static_cast<int>(offset));
   if (compositor_) compositor_->SeekTo(static_cast<int>(offset));

@@ -34,7 +34,6 @@ class COpenItem {
   IRawVideoFrame* Draw(IRawVideoFrame* frame, int position);
 
   IAVSource* GetSource() { return source_.get(); }
-  const SETimeLineItem& GetItem() const { return item_; }
 
  private:
   struct VideoEffect {

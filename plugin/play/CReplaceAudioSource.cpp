@@ -5,23 +5,15 @@
 namespace AVBased {
 
 CReplaceAudioSource::CReplaceAudioSource(IAVSource* source, bool loop, int trimStart, int trimEnd)
-    : source_(source), loop_(loop), trimStart_(std::max(trimStart, 0)), trimEnd_(trimEnd) {
-  Rewind();
-}
+    : source_(source), loop_(loop), trimStart_(std::max(trimStart, 0)), trimEnd_(trimEnd) {}
 
 void CReplaceAudioSource::Seek(unsigned ms) {
   const int span = (trimEnd_ > 0 ? trimEnd_ : source_->GetDuration()) - trimStart_;
   if (loop_ && span > 0) ms %= static_cast<unsigned>(span);
-  Rewind();
-  if (ms == 0) return;
   source_->Seek(static_cast<unsigned>(trimStart_) + ms);
-  heard_ = true;
-}
-
-void CReplaceAudioSource::Rewind() {
-  source_->Seek(static_cast<unsigned>(trimStart_));
   next_ = end_ = 0;
-  over_ = heard_ = false;
+  over_ = false;
+  heard_ = ms > 0;
 }
 
 IRawAudioFrame* CReplaceAudioSource::ReadFrame(int64_t t100ns) {
@@ -29,7 +21,7 @@ IRawAudioFrame* CReplaceAudioSource::ReadFrame(int64_t t100ns) {
     if (over_) return nullptr;
     if (Fetch()) continue;
     over_ = !loop_ || !heard_;
-    if (!over_) Rewind();
+    if (!over_) Seek(0);
   }
   const int64_t wanted = std::max(SamplesIn(t100ns, frame_->GetSampleRate()), int64_t{1});
   const unsigned count = static_cast<unsigned>(std::min<int64_t>(wanted, end_ - next_));

@@ -11,13 +11,13 @@ class CReplaceAudioSource {
   // The source stays the caller's. Times in ms of the file; an end of 0 or less is the file's own.
   CReplaceAudioSource(IAVSource* source, bool loop, int trimStart, int trimEnd);
 
-  void Seek(unsigned ms);  // since the sound began to play, however often it began anew
+  // Comes first. ms: since the sound began to play, however often it began anew.
+  void Seek(unsigned ms);
   // At most so many 100 ns of what comes next; null when the sound is over. Valid until the next call.
   IRawAudioFrame* ReadFrame(int64_t t100ns);
 
  private:
   bool Fetch();  // false: the span is over
-  void Rewind();
 
   IAVSource* source_;
   bool loop_;
@@ -26,7 +26,7 @@ class CReplaceAudioSource {
   IRawAudioFrame* frame_ = nullptr;  // the source's
   unsigned next_ = 0, end_ = 0;      // of its samples, those still to play
   bool over_ = false;
-  bool heard_ = false;  // since the last rewind: an empty span must not repeat for ever
+  bool heard_ = false;  // since it last began: an empty span must not repeat for ever
 };
 
 }  // namespace AVBased

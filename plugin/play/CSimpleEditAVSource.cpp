@@ -39,8 +39,10 @@ CSimpleEditAVSource::CSimpleEditAVSource(IAVManager* manager, const CSimpleEditT
     replacementSource_.reset(manager->CreateSource(
         url.GetURL().c_str(), timeline.replace_audio_importer.c_str(), nullptr, nullptr, nullptr, nullptr));
     // Without it the timeline is silent; the manager has logged why.
-    if (replacementSource_)
+    if (replacementSource_) {
       replacement_.emplace(replacementSource_.get(), timeline.replace_audio_loop, 0, -1);
+      replacement_->Seek(0);
+    }
   }
 }
 

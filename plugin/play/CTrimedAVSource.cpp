@@ -17,6 +17,12 @@ constexpr int64_t ownRounding = audioTicksPerMs / 20;  // less is ours
 constexpr int endless = std::numeric_limits<int>::max();
 constexpr int usualShortfallMs = 1000;  // by which streams end before their file
 
+IRawAudioFrame* Copy(IRawAudioFrame* frame) {
+  IRawAudioFrame* copy = frame->Clone();
+  if (!copy) ThrowPending("No enough memory");
+  return copy;
+}
+
 }  // namespace
 
 CTrimedAVSource::CTrimedAVSource(IAVSource* source, const ClipSpan& span, SimpleEditTimeLineMode mode,
@@ -37,7 +43,7 @@ bool CTrimedAVSource::GetFrame(IRawAudioFrame** audio, IRawVideoFrame** video, D
   *audio = nullptr;
   *video = nullptr;
   while (!*audio && !*video) {
-    const bool sound = withSound_ && (IsSoundMissing() || waiting_ || soundGoesOn_);
+    const bool sound = withSound_ && (IsSoundMissing() || !waiting_.empty() || soundGoesOn_);
     if (!sound && !picturesGoOn_) {
       if (over_) return false;
       End();
@@ -45,12 +51,14 @@ bool CTrimedAVSource::GetFrame(IRawAudioFrame** audio, IRawVideoFrame** video, D
     }
     const bool pictureIsNext =
         want == dtEither ? pictureEnd_ * audioTicksPerMs <= GetSoundTime() : want == dtVideo;
-    if (picturesGoOn_ && (!sound || pictureIsNext)) {
+    // Where two sounds wait, the source was asked for a picture and has none now.
+    if (picturesGoOn_ && (!sound || (pictureIsNext && waiting_.size() < 2))) {
       Read(dtVideo, audio, video);
     } else if (IsSoundMissing()) {
       *audio = MakeSound();
-    } else if (waiting_) {
-      taken_ = std::move(waiting_);
+    } else if (!waiting_.empty()) {
+      taken_ = std::move(waiting_.front());
+      waiting_.pop_front();
       *audio = TakeSound(taken_.get());
     } else {
       Read(dtAudio, audio, video);
@@ -76,12 +84,15 @@ void CTrimedAVSource::Read(DesireType want, IRawAudioFrame** audio, IRawVideoFra
       if (*video) missingUntil_ = std::max(missingUntil_, pictureStart_ * audioTicksPerMs);
     }
   }
-  if (sound && soundGoesOn_) *audio = TakeSound(sound);
+  if (!sound || !soundGoesOn_) return;
+  if (waiting_.empty())
+    *audio = TakeSound(sound);
+  else
+    waiting_.emplace_back(Copy(sound));
 }
 
 bool CTrimedAVSource::TakePicture(IRawVideoFrame* frame) {
-  unsigned interval = 0;
-  const unsigned count = frame->GetDuplicatedCount(&interval);
+  const unsigned count = frame->GetDuplicatedCount(nullptr);
   const int length = static_cast<int>(frame->GetDuration() * std::max(count, 1u));
   const int start = frame->GetTimeStamp() - static_cast<int>(span_.start), ahead = std::max(lead_, 0);
   // An empty span shows its one picture all the same.
@@ -117,8 +128,7 @@ IRawAudioFrame* CTrimedAVSource::TakeSound(IRawAudioFrame* frame) {
   } else if (SamplesIn(gap, rate) > 0) {
     silence_.SetFormat({rate, frame->GetChannels()});
     missingUntil_ = now + gap;
-    waiting_.reset(frame->Clone());
-    if (!waiting_) ThrowPending("No enough memory");
+    waiting_.emplace_front(Copy(frame));
     return nullptr;
   } else {
     first = SamplesIn(-gap, rate);

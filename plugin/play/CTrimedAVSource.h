@@ -1,5 +1,7 @@
 #pragma once
 
+#include <deque>
+
 #include "platform/ISimpleEditTimeLine.h"
 #include "platform/Owned.h"
 #include "plugin/play/CEmptyAudioSource.h"
@@ -56,11 +58,12 @@ class CTrimedAVSource {
   int pictureStart_ = 0, pictureEnd_ = 0;  // ms since the span's start
   int length_ = 0;                         // ms
   // Recorders' clocks for sound and pictures differ. The sound plays on evenly, the pictures follow it.
-  int lead_ = 0;                           // ms by which the sound is behind its time stamps
-  int64_t missingUntil_ = 0;               // up to here sound has to be made
-  Owned<IRawAudioFrame> waiting_, taken_;  // what comes after that; what is out
-  unsigned rate_ = 0;                      // of the latest sound
-  int64_t rateSince_ = 0, samples_ = 0;    // when that rate began, and how many there were
+  int lead_ = 0;                               // ms by which the sound is behind its time stamps
+  int64_t missingUntil_ = 0;                   // up to here sound has to be made
+  std::deque<Owned<IRawAudioFrame>> waiting_;  // the clip's own, to follow that
+  Owned<IRawAudioFrame> taken_;                // the one of them that is out
+  unsigned rate_ = 0;                          // of the latest sound
+  int64_t rateSince_ = 0, samples_ = 0;        // when that rate began, and how many there were
 };
 
 }  // namespace AVBased

@@ -23,6 +23,7 @@ class CFakeSource final : public IAVSource, public IAVSourcePropertySet {
         picture_(CRawVideoFrame::Allocate(pfYUV420P, 64, 48)),
         sound_(sfS16, true, true, clip.rate, clip.channels, 0, false) {
     if (clip_.soundToMs < 0) clip_.soundToMs = clip_.lengthMs;
+    if (clip_.picturesToMs < 0) clip_.picturesToMs = clip_.lengthMs;
     Seek(0);
   }
 
@@ -31,7 +32,7 @@ class CFakeSource final : public IAVSource, public IAVSourcePropertySet {
                                                           : nullptr;
   }
   int SetProperty(T_AVSourcePropertyID id, int value) override {
-    if (id == spPictureDuration) clip_.lengthMs = value;
+    if (id == spPictureDuration) clip_.lengthMs = clip_.picturesToMs = value;
     return 1;
   }
 
@@ -51,7 +52,7 @@ class CFakeSource final : public IAVSource, public IAVSourcePropertySet {
   int ReadFrame(IRawAudioFrame** audio, IRawVideoFrame** video, int* flags, DesireType want) override {
     *audio = nullptr;
     *video = nullptr;
-    const bool anyPicture = video_ && PictureTime(nextPicture_) < clip_.lengthMs;
+    const bool anyPicture = video_ && PictureTime(nextPicture_) < clip_.picturesToMs;
     const bool anySound = audio_ && nextSample_ < std::llround(clip_.soundToMs * SamplesPerMs());
     if (!anyPicture && !anySound) return 0;
     if (flags) *flags = flags_;
@@ -82,7 +83,7 @@ class CFakeSource final : public IAVSource, public IAVSourcePropertySet {
 
   IRawVideoFrame* NextPicture() {
     const int start = std::max(from_, PictureTime(nextPicture_)),
-              end = std::min(PictureTime(++nextPicture_), clip_.lengthMs);
+              end = std::min(PictureTime(++nextPicture_), clip_.picturesToMs);
     picture_->SetTimeStamp(start);
     picture_->SetDuration(static_cast<unsigned>(end - start));
     picture_->SetDuplicatedCount(1, 0);

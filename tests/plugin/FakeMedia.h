@@ -12,9 +12,9 @@ struct FakeClip {
   double fps = 25;        // 0: no picture
   unsigned rate = 48000;  // 0: no sound
   unsigned channels = 2;
-  int soundFromMs = 0, soundToMs = -1;  // -1: to the end of the file
-  double soundClock = 1;                // seconds by the time stamps that a second of samples takes
-  int breaksAtMs = -1;                  // reading fails there
+  int picturesToMs = -1, soundFromMs = 0, soundToMs = -1;  // -1: to the end of the file
+  double soundClock = 1;  // seconds by the time stamps that a second of samples takes
+  int breaksAtMs = -1;    // reading fails there
 };
 
 // Knows the clips it was told about, real timeline files, and nothing else.

@@ -225,6 +225,30 @@ TEST_F(PlayTimeLine, OneSongRunsOnUnderAllItems) {
   for (size_t i = 0; i < samples.size(); ++i) ASSERT_EQ(samples[i], i % fakeSampleCycle + 1);
 }
 
+TEST_F(PlayTimeLine, NoSoundIsLostOnWhoAsksForPictures) {
+  manager.clips["gap"] = {.lengthMs = 1000, .picturesToMs = 100, .soundFromMs = 500};
+  Add("gap");
+  Add("a", 0, 200);
+  const Owned<IAVSource> source = Open();
+  IRawAudioFrame* audio = nullptr;
+  IRawVideoFrame* video = nullptr;
+  int pictures = 0;
+  int64_t sound = 0;
+  while (source->ReadFrame(&audio, &video, nullptr, dtVideo)) {
+    if (video) ++pictures;
+    if (!audio) continue;
+    EXPECT_NEAR(audio->GetTimeStamp(), sound * 10000 / 48, 1);
+    unsigned bytes = 0;
+    const int sample = *reinterpret_cast<const int16_t*>(audio->GetBuffer(0, &bytes));
+    if (sound >= 24000 && sound < 48000) {
+      EXPECT_EQ(sample, sound % fakeSampleCycle + 1);
+    }
+    sound += audio->GetSamplesCount();
+  }
+  EXPECT_EQ(pictures, 3 + 5);
+  EXPECT_EQ(sound, 48 * 1200);
+}
+
 TEST_F(PlayTimeLine, FadesFollowTheItem) {
   Add("a", 0, 5000);
   line.SetItemSoundFade(0, 1000, 1000);
@@ -268,4 +292,19 @@ TEST_F(PlayTimeLine, AnEmptySpanShowsOnePicture) {
   ASSERT_EQ(played.pictures.size(), 1u);
   EXPECT_EQ(played.pictures[0].source, 2000);
   EXPECT_TRUE(played.finished);
+}
+
+TEST_F(PlayTimeLine, AnImporterRenewsItsLatestSourceAsLongAsThatLives) {
+  Add("a", 0, 400);
+  const Owned<IAVImporter> importer(manager.CreateImporterByFile(Save().c_str()));
+  auto* renewer = static_cast<IUpdateSEAVSource*>(importer->GetInterface("IUpdateSEAVSource"));
+  EXPECT_EQ(renewer->UpdateSEAVSource(), nullptr);
+  importer->CreateRawSource(0, 0, 0);
+  static_cast<ISimpleEditTimeLine*>(importer->GetInterface(ISimpleEditTimeLineName))
+      ->SetItemTrim(0, 0, 200, 0, 0);
+  Owned<IAVSource> renewed(renewer->UpdateSEAVSource());
+  ASSERT_TRUE(renewed);
+  EXPECT_EQ(Play(renewed.get(), SourceTime).pictures.size(), 5u);
+  renewed.reset();
+  EXPECT_EQ(renewer->UpdateSEAVSource(), nullptr);
 }

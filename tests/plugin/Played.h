@@ -58,9 +58,8 @@ inline Played Play(IAVSource* source, int (*look)(IRawVideoFrame* picture), int 
       break;
     }
     if (video) {
-      unsigned interval = 0;
       pictureTime = video->GetTimeStamp();
-      played.pictures.push_back({video->GetTimeStamp(), look(video), video->GetDuplicatedCount(&interval)});
+      played.pictures.push_back({video->GetTimeStamp(), look(video), video->GetDuplicatedCount(nullptr)});
     }
     if (audio) {
       unsigned bytes = 0;

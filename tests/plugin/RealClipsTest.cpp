@@ -118,3 +118,22 @@ TEST_F(RealClips, WhateverPeopleBringPlaysInOneTimeline) {
   for (const Sound& sound : played.sounds) ASSERT_EQ(sound.rate * sound.channels, 96000u);
   for (const std::string& file : {music, nested, all}) std::filesystem::remove(file);
 }
+
+TEST_F(RealClips, ALogoThatIsGoneIsAnErrorForADiscAndNoneForAPreview) {
+  const std::string photo = MakeClip("photo.png", "-f lavfi -i testsrc=s=800x600 -frames:v 1");
+  const tagClipInfo clip;
+  Add(photo, 0, 200, "ImageImporter");
+  line->InsertItemWaterMark(0, 0, "/gone/logo.png", "", &clip);
+  const std::string path = Save("logo.qvl");
+  const Owned<IAVSource> source = OpenSource(path);
+  std::filesystem::remove(path);
+  const Played disc = Play(source.get(), Brightness);
+  EXPECT_FALSE(disc.finished);
+  EXPECT_NE(disc.error.find("/gone/logo.png"), std::string::npos) << disc.error;
+
+  static_cast<IAVSourcePropertySet*>(source->GetInterface("IAVSourceSetProperty"))
+      ->SetProperty(spDesireFromPlayer, 1);
+  const Played preview = Play(source.get(), Brightness);
+  EXPECT_TRUE(preview.finished);
+  EXPECT_EQ(preview.pictures.size(), 5u);
+}
