@@ -2,7 +2,7 @@
 
 #include <QFontMetrics>
 #include <QGuiApplication>
-#include <QPainter>
+#include <QProcess>
 #include <cmath>
 
 #include "menupages/PagePainter.h"
@@ -224,6 +224,40 @@ TEST_F(MenuTemplates, HighlightButtonsSoThatADiscCanShowIt) {
         EXPECT_FALSE(other.intersects(box)) << name << " overlaps another button";
       taken.push_back(box);
     }
+  }
+}
+
+// Mean difference of two grey pictures.
+double Difference(const QByteArray& film, int a, int b, int pixels) {
+  double sum = 0;
+  for (int i = 0; i < pixels; ++i) sum += std::abs(uchar(film[a * pixels + i]) - uchar(film[b * pixels + i]));
+  return sum / pixels;
+}
+
+TEST_F(MenuTemplates, MoveForThirtySecondsAndCloseWithoutAJump) {
+  std::map<std::string, QSize> films;
+  for (const Page& page : pages_)
+    if (page.layout.bgMode == e_TemplateVideo) {
+      EXPECT_EQ(page.layout.bgMs, 30000) << page.name;
+      films[page.layout.bg] = page.size;
+    }
+  EXPECT_GE(films.size(), 4u) << "two templates, two ratios";
+  for (const auto& [path, size] : films) {
+    const int width = size.width() / 4, height = size.height() / 4, pixels = width * height;
+    QProcess ffmpeg;  // small and grey, without the encoder's noise: the frames 0, 12, 375 and from 749 on
+    ffmpeg.start("ffmpeg",
+                 {"-v", "error", "-i", path.c_str(), "-vsync", "0", "-vf",
+                  QString("select=eq(n\\,0)+eq(n\\,12)+eq(n\\,375)+gte(n\\,749),scale=%1:%2:flags=area")
+                      .arg(width)
+                      .arg(height),
+                  "-f", "rawvideo", "-pix_fmt", "gray", "-"});
+    ASSERT_TRUE(ffmpeg.waitForFinished(60000)) << path;
+    const QByteArray film = ffmpeg.readAllStandardOutput();
+    ASSERT_EQ(film.size(), 4 * pixels) << path << ": another length";
+    const double halfASecond = Difference(film, 0, 1, pixels);
+    EXPECT_GT(halfASecond, .1) << path << " stands still";
+    EXPECT_LT(Difference(film, 3, 0, pixels), .7 * halfASecond) << path << " jumps at its end";
+    EXPECT_GT(Difference(film, 0, 2, pixels), halfASecond) << path << " repeats too soon";
   }
 }
 

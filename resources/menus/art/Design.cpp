@@ -125,9 +125,10 @@ void CDesign::Element(const XmlElement& e, const XmlElement* page) {
     Text(e, e);
     return xml_.writeEndElement();
   }
-  static const QSet<QString> own = {"at", "frame", "fade", "size", "face", "color", "bold", "sign"};
+  static const QSet<QString> own = {"at", "frame", "fade", "size", "face", "color", "bold", "sign", "later"};
   static const QSet<QString> shapes = {"mask", "hover", "down", "normal"};
   const int frame = e.Int("frame", 0, 0, 100);
+  int later = 0;
   for (const QString& at : e.Text("at").split(' ', Qt::SkipEmptyParts)) {
     const QRect window = Box(e, at), box = window.adjusted(-frame, -frame, frame, frame);
     xml_.writeStartElement(e.name);
@@ -142,7 +143,8 @@ void CDesign::Element(const XmlElement& e, const XmlElement* page) {
     }
     if (frame) Write("window", Numbers(window.translated(-box.topLeft())));
     if (e.name == "TextPic") Text(e, e);
-    Place(e, box);
+    Place(e, box, later);
+    later += e.Int("later", 0, 0, 75);
     if (const XmlElement* label = e.Child("text")) {
       xml_.writeStartElement("text");
       Text(*label, e);
@@ -152,15 +154,15 @@ void CDesign::Element(const XmlElement& e, const XmlElement* page) {
   }
 }
 
-void CDesign::Place(const XmlElement& e, const QRect& box) {
+void CDesign::Place(const XmlElement& e, const QRect& box, int later) {
   if (e.Text("fade").isEmpty()) {
     Write("how", "3");
     return Write("position", Numbers(box));
   }
   const std::vector<int> times = e.Ints("fade", 2, 0, 75);
   Write("how", "2");
-  Write("start", QString::number(times[0]));
-  Write("end", QString::number(times[1]));
+  Write("start", QString::number(times[0] + later));
+  Write("end", QString::number(times[1] + later));
   xml_.writeStartElement("show");
   Write("at", Numbers(box));
   Write("begin", "0");

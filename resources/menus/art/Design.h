@@ -14,6 +14,7 @@
 //   frame="12"                   with at, on thumbnails: at is the window, the frame reaches 12 further
 //   left or middle, and base     where a text begins or has its middle, and its base line
 //   fade="10,40"                 comes in from frame 10 to 40 of the intro, without it at once
+//   later="8"                    with fade: each further copy comes 8 frames later
 //   ….svg                        a picture to be drawn at the element's size
 //   sign                         what a page button's {icon} is, where its function doesn't tell
 //   face, color, bold            on the template: of all texts that don't say otherwise
@@ -36,7 +37,7 @@ class CDesign {
   void Layout(const QString& name, const XmlElement& page);
   void Element(const XmlElement& e, const XmlElement* parent = nullptr);
   void Text(const XmlElement& e, const XmlElement& owner);  // the label's button, or the text itself
-  void Place(const XmlElement& e, const QRect& box);
+  void Place(const XmlElement& e, const QRect& box, int later = 0);
   QString Copied(const QString& name);
   QString Drawn(const QString& name, bool hardEdged, QSize size, int frame, const QString& sign);
   QString SignOf(const XmlElement& button) const;
