@@ -60,7 +60,6 @@ void FromText(const char* text, T& value) {
 
 class CWriter {
  public:
-  static constexpr bool writes = true;
   explicit CWriter(TiXmlElement* element) : element_(element) {}
 
   template <class T>
@@ -83,7 +82,6 @@ class CWriter {
 
 class CReader {
  public:
-  static constexpr bool writes = false;
   explicit CReader(const TiXmlElement* element) : element_(element) {}
 
   template <class T>

@@ -30,8 +30,5 @@ TEST(TwoHours, FlashAndClickFallTogetherToTheEnd) {
   ExpectConstantRate(all, 25);
   ExpectUnbroken(all);
   EXPECT_NEAR(all.GetSoundEnd(), length, 1);
-  const std::vector<int> flashes = Flashes(all), clicks = Clicks(all);
-  ASSERT_EQ(flashes.size(), seconds);
-  ASSERT_EQ(clicks.size(), seconds);
-  for (size_t i = 0; i < seconds; ++i) ASSERT_NEAR(flashes[i], clicks[i], 40) << "second " << i;
+  ExpectTogether(all, seconds);
 }

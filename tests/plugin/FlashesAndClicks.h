@@ -46,4 +46,11 @@ inline std::vector<int> Clicks(const Played& all) {
   return clicks;
 }
 
+inline void ExpectTogether(const Played& all, size_t count) {
+  const std::vector<int> flashes = Flashes(all), clicks = Clicks(all);
+  ASSERT_EQ(flashes.size(), count);
+  ASSERT_EQ(clicks.size(), count);
+  for (size_t i = 0; i < count; ++i) ASSERT_NEAR(flashes[i], clicks[i], 40) << "number " << i;
+}
+
 }  // namespace played

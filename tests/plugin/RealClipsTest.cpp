@@ -56,15 +56,13 @@ TEST_F(RealClips, FlashAndClickFallTogetherAfterEveryCut) {
   ExpectUnbroken(all);
   EXPECT_NEAR(all.GetSoundEnd(), length, 1);
 
-  const std::vector<int> flashes = Flashes(all), clicks = Clicks(all);
-  ASSERT_EQ(flashes.size(), expected.size());
-  ASSERT_EQ(clicks.size(), expected.size());
-  for (size_t i = 0; i < expected.size(); ++i) {
-    // Some encoders begin a file with a moment of their own.
+  ExpectTogether(all, expected.size());
+  // Some encoders begin a file with a moment of their own.
+  const std::vector<int> clicks = Clicks(all);
+  for (size_t i = 0; i < std::min(clicks.size(), expected.size()); ++i)
     EXPECT_NEAR(clicks[i], expected[i], 30);
-    EXPECT_NEAR(flashes[i], clicks[i], 40);
-  }
 }
+
 TEST_F(RealClips, WhateverPeopleBringPlaysInOneTimeline) {
   const std::string photo = MakeClip("photo.png", "-f lavfi -i testsrc=s=800x600 -frames:v 1");
   const std::string phone = MakeClip(
