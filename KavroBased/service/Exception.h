@@ -20,8 +20,8 @@ struct IKavroException {
 };
 
 // The calling thread's last error: never null, one object a thread, shared by program and plug-ins.
-// SetException and Copy also write a log line, unless the very same error is pending already or the
-// code is e_EndOfTimeline.
+// SetException and Copy also write a log line, unless the very same error is pending already, was the last
+// one logged within this second, or has the code e_EndOfTimeline.
 KAVRO_API IKavroException* GetKavroException() noexcept;
 KAVRO_API void ReleaseKavroException() noexcept;  // drops the calling thread's object
 

@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <chrono>
 #include <cstring>
 #include <ctime>
 #include <mutex>
@@ -83,5 +84,20 @@ void LogException(const IKavroException& e) noexcept {
   int line = 0;
   const std::string file = e.GetExceptionSource(&line);
   const std::string text = std::string(e.GetExceptionMsg()) + " (" + file + ":" + std::to_string(line) + ")";
+
+  // An error that is handed from thread to thread passes here each time.
+  struct SLast {
+    std::mutex mutex;
+    std::string text;
+    std::chrono::steady_clock::time_point time;
+  };
+  static SLast& last = *new SLast;  // never destroyed, like the logger
+  {
+    std::lock_guard lock(last.mutex);
+    const auto now = std::chrono::steady_clock::now();
+    if (text == last.text && now - last.time < std::chrono::seconds(1)) return;
+    last.text = text;
+    last.time = now;
+  }
   GetKavroLogger()->Log(0, std::to_string(e.GetExceptionCode()).c_str(), text.c_str(), 0, 0);
 }

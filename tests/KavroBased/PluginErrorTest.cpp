@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <fstream>
+#include <thread>
 
 #include "KavroBased/CTmpFile.h"
 #include "KavroBased/System.h"
@@ -15,12 +16,14 @@ TEST(PluginError, IsReadableInTheProgramAndOnceInTheLog) {
   const auto openFilm = reinterpret_cast<bool (*)()>(get_proc_addr(plugin, "OpenFilm"));
   ASSERT_TRUE(openFilm);
 
-  // As it goes through the program: reported, raised again, caught on the next floor.
+  // As it goes through the program: reported, raised again, caught on the next floor and by another thread.
   EXPECT_FALSE(Guard(false, [&] {
     if (!openFilm()) ThrowPending("no reason");
     return true;
   }));
   EXPECT_STREQ(GetKavroException()->GetExceptionMsg(), "The film\nis damaged");
+  const CBaseException pending(GetKavroException());
+  std::thread([&] { Guard([&] { throw pending; }); }).join();
   free_dll(plugin);
   EXPECT_STREQ(GetKavroException()->GetExceptionMsg(), "The film\nis damaged");
 
