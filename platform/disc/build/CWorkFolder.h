@@ -1,0 +1,25 @@
+#pragma once
+
+#include <string>
+
+// Where a disc grows until it is complete: a hidden folder beside its future place, so that finishing is only
+// a change of name. It goes with this object, and what a killed job left goes with the next one.
+class CWorkFolder {
+ public:
+  // output: made when missing. label: names the results; what a file name can't hold is left out. Throws.
+  CWorkFolder(const std::string& output, const std::string& label);
+  ~CWorkFolder();
+  CWorkFolder(const CWorkFolder&) = delete;
+  CWorkFolder& operator=(const CWorkFolder&) = delete;
+
+  std::string GetDisc() const { return path_ + "/disc"; }  // to hold VIDEO_TS
+  std::string GetImage() const { return path_ + "/disc.iso"; }
+
+  // Flushes what is kept to the disk and moves it to <output>/<name>/VIDEO_TS and <output>/<name>.iso. A name
+  // that is taken gets a number: nothing is ever replaced.
+  void Deliver(bool folder, bool image);
+
+ private:
+  std::string output_, name_, path_;
+  int lock_ = -1;
+};

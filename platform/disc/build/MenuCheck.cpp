@@ -1,0 +1,45 @@
+#include "disc/build/MenuCheck.h"
+
+#include <dvdread/dvd_reader.h>
+#include <dvdread/ifo_read.h>
+#include <dvdread/nav_read.h>
+
+#include <memory>
+
+#include "KavroBased/service/Exception.h"
+
+namespace {
+
+struct EndDVD {
+  void operator()(dvd_reader_t* disc) const { DVDClose(disc); }
+  void operator()(dvd_file_t* file) const { DVDCloseFile(file); }
+  void operator()(ifo_handle_t* info) const { ifoClose(info); }
+};
+
+}  // namespace
+
+std::vector<int> CountMenuButtons(const std::string& folder, int titleset) {
+  const dvd_logger_cb silent = {[](void*, dvd_logger_level_t, const char*, va_list) {}};
+  const std::unique_ptr<dvd_reader_t, EndDVD> disc(DVDOpen2(nullptr, &silent, folder.c_str()));
+  const std::unique_ptr<ifo_handle_t, EndDVD> info(disc ? ifoOpen(disc.get(), titleset) : nullptr);
+  if (!info || !info->pgci_ut || info->pgci_ut->nr_of_lus == 0)
+    Throw(e_MissingStream, "The disc's menus can't be read back");
+  const std::unique_ptr<dvd_file_t, EndDVD> pictures(DVDOpenFile(disc.get(), titleset, DVD_READ_MENU_VOBS));
+
+  std::vector<int> counts;
+  const pgcit_t* chains = info->pgci_ut->lu[0].pgcit;
+  for (int i = 0; i < chains->nr_of_pgci_srp; ++i) {
+    const pgc_t* chain = chains->pgci_srp[i].pgc;
+    counts.push_back(0);
+    if (!chain || chain->nr_of_cells == 0) continue;
+    // Highlights stand in the navigation packet that a cell begins with.
+    unsigned char sector[DVD_VIDEO_LB_LEN];
+    if (!pictures ||
+        DVDReadBlocks(pictures.get(), static_cast<int>(chain->cell_playback[0].first_sector), 1, sector) != 1)
+      Throw(e_MissingStream, "The disc's menus can't be read back");
+    pci_t navigation;
+    navRead_PCI(&navigation, sector + 0x2d);
+    counts.back() = navigation.hli.hl_gi.btn_ns;
+  }
+  return counts;
+}

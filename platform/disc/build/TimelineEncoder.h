@@ -1,0 +1,25 @@
+#pragma once
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "platform/IExporter.h"
+#include "platform/IProfile.h"
+
+namespace AVBased {
+struct IAVManager;
+}
+
+// Plays a timeline into an MPEG stream. All of it throws with the reason.
+struct TimelineEncoder {
+  AVBased::IAVManager* manager = nullptr;
+  IProfile* profile = nullptr;
+  unsigned threads = 1;
+  // Called now and then with the film time reached, ms; what it throws ends the work.
+  std::function<void(double ms)> progress;
+
+  double GetLength(const std::string& timeline) const;  // ms
+  void Encode(const std::string& timeline, const std::vector<double>& keyTimes,
+              KavroBased::IKavroStream* target) const;
+};

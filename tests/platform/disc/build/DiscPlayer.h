@@ -1,0 +1,107 @@
+#pragma once
+
+#include <dvdnav/dvdnav.h>
+#include <gtest/gtest.h>
+
+#include <cstdio>
+#include <fstream>
+#include <string>
+
+// A set-top player: puts a disc in, presses keys and looks at the screen.
+class CDiscPlayer {
+ public:
+  explicit CDiscPlayer(const std::string& disc) {
+    if (dvdnav_open(&player_, disc.c_str()) != DVDNAV_STATUS_OK) {
+      player_ = nullptr;
+      ADD_FAILURE() << "no disc in " << disc;
+      return;
+    }
+    dvdnav_set_readahead_flag(player_, 0);
+    dvdnav_set_PGC_positioning_flag(player_, 1);
+  }
+  ~CDiscPlayer() {
+    if (player_) dvdnav_close(player_);
+  }
+
+  // The brightness of the whole picture that is shown next, 0 to 255; -1 when the disc has stopped.
+  int Look() {
+    std::string film;
+    for (int units = 0; units < 3;) {
+      const int event = Step();
+      if (event == DVDNAV_STOP) return -1;
+      if (event == DVDNAV_HOP_CHANNEL) film.clear(), units = 0;
+      if (event == DVDNAV_NAV_PACKET && ++units == 1) {
+        title_ = Where();
+        int title = 0;
+        dvdnav_current_title_info(player_, &title, &chapter_);
+      }
+      if (units > 0 && (event == DVDNAV_BLOCK_OK || event == DVDNAV_NAV_PACKET))
+        film.append(block_, sizeof block_);
+      if (units > 0 && event == DVDNAV_CELL_CHANGE) break;
+    }
+    const std::string file = testing::TempDir() + "look-" + std::to_string(::getpid()) + ".vob";
+    std::ofstream(file, std::ios::binary) << film;
+    const std::string command = "ffmpeg -v quiet -f mpeg -i " + file +
+                                " -an -frames:v 1 -vf scale=2:2:flags=area -pix_fmt yuv420p -f rawvideo -";
+    std::FILE* pipe = ::popen(command.c_str(), "r");
+    const int luma = std::fgetc(pipe);
+    ::pclose(pipe);
+    std::remove(file.c_str());
+    return luma < 0 ? -1 : (luma - 16) * 255 / 219;
+  }
+
+  // Waits for a menu with buttons, then chooses one, from 1.
+  void Press(int button) {
+    for (int event; (event = Step()) != DVDNAV_STOP;) {
+      if (event != DVDNAV_NAV_PACKET) continue;
+      pci_t* navigation = dvdnav_get_current_nav_pci(player_);
+      if (navigation->hli.hl_gi.btn_ns == 0) continue;
+      ASSERT_EQ(dvdnav_button_select_and_activate(player_, navigation, button), DVDNAV_STATUS_OK)
+          << dvdnav_err_to_string(player_);
+      return;
+    }
+    ADD_FAILURE() << "no button to press";
+  }
+
+  void PressMenuKey() { EXPECT_EQ(dvdnav_menu_call(player_, DVD_MENU_Root), DVDNAV_STATUS_OK); }
+  void PressTitleKey() { EXPECT_EQ(dvdnav_menu_call(player_, DVD_MENU_Title), DVDNAV_STATUS_OK); }
+
+  // Plays until the film ends.
+  void WatchToEnd() {
+    while (Where() == 0)
+      if (Step() == DVDNAV_STOP) return;
+    for (const int title = Where(); Where() == title;)
+      if (Step() == DVDNAV_STOP) return;
+  }
+
+  // Of the picture looked at last; title 0: a menu.
+  int Title() const { return title_; }
+  int Chapter() const { return chapter_; }
+
+ private:
+  int Where() {
+    int title = 0, chapter = 0;
+    dvdnav_current_title_info(player_, &title, &chapter);
+    return dvdnav_is_domain_vts(player_) ? title : 0;
+  }
+
+  int Step() {
+    int event = 0, length = 0;
+    if (++steps_ > 1000000) {
+      ADD_FAILURE() << "the disc never gets there";
+      return DVDNAV_STOP;
+    }
+    if (dvdnav_get_next_block(player_, reinterpret_cast<uint8_t*>(block_), &event, &length) !=
+        DVDNAV_STATUS_OK) {
+      ADD_FAILURE() << dvdnav_err_to_string(player_);
+      return DVDNAV_STOP;
+    }
+    if (event == DVDNAV_STILL_FRAME) dvdnav_still_skip(player_);
+    if (event == DVDNAV_WAIT) dvdnav_wait_skip(player_);
+    return event;
+  }
+
+  dvdnav_t* player_ = nullptr;
+  char block_[2048];
+  int steps_ = 0, title_ = 0, chapter_ = 0;
+};
