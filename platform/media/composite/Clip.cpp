@@ -31,17 +31,16 @@ QImage Load(const std::string& path) {
   const QImage image = reader.read();
   if (image.isNull())
     Throw(e_FileOperation, "Can't read the picture " + path + ": " + reader.errorString().toStdString());
-  return image.convertToFormat(QImage::Format_ARGB32_Premultiplied);
+  return image;
 }
 
-// A mask without clear parts cuts by its brightness.
+QImage AsRing(QImage image) { return image.convertToFormat(QImage::Format_ARGB32_Premultiplied); }
+
+// A picture that knows no transparency cuts by its brightness.
 QImage AsMask(QImage image) {
-  bool opaque = true;
-  for (int y = 0; y < image.height() && opaque; ++y) {
-    const auto* row = reinterpret_cast<const QRgb*>(image.constScanLine(y));
-    opaque = std::all_of(row, row + image.width(), [](QRgb pixel) { return qAlpha(pixel) == 255; });
-  }
-  if (!opaque) return image;
+  const bool hasAlpha = image.hasAlphaChannel();
+  image = image.convertToFormat(QImage::Format_ARGB32_Premultiplied);
+  if (hasAlpha) return image;
   for (int y = 0; y < image.height(); ++y) {
     auto* row = reinterpret_cast<QRgb*>(image.scanLine(y));
     std::transform(row, row + image.width(), row, [](QRgb pixel) { return qRgba(0, 0, 0, qGray(pixel)); });
@@ -85,7 +84,7 @@ void Clip::Prepare(int ms) {
     picture_ = scaler_.Scale(ApplyEffects(ms - info.start, copy), size);
     CutOut(mask_.Fit(info.any_shape_watermark_mask_path, size, AsMask));
   }
-  ring_.Fit(info.any_shape_watermark_mask_ring_path, size, [](QImage image) { return image; });
+  ring_.Fit(info.any_shape_watermark_mask_ring_path, size, AsRing);
 }
 
 void Clip::Draw(IRawVideoFrame* frame, int ms, QPoint origin) const {

@@ -155,7 +155,7 @@ TEST(Compositor, ClipsComeAndGoAndLieInTheirOrder) {
 TEST(Compositor, MasksCutByAlphaOrElseByBrightness) {
   for (const bool alpha : {true, false}) {
     const Stage stage;
-    const std::string mask = stage.Save("mask.png", {2, 1}, [&](int x, int) {
+    const std::string mask = stage.Save(alpha ? "mask.png" : "mask.bmp", {2, 1}, [&](int x, int) {
       return alpha ? qRgba(0, 0, 0, x == 0 ? 255 : 0) : x == 0 ? qRgb(255, 255, 255) : qRgb(0, 0, 0);
     });
     const std::string ring =
@@ -170,6 +170,14 @@ TEST(Compositor, MasksCutByAlphaOrElseByBrightness) {
     EXPECT_EQ(ColourAt(frame.get(), 46, 20).DistanceTo(ground), 0) << alpha;
     EXPECT_EQ(ColourAt(frame.get(), 46, 47).DistanceTo(red), 0) << alpha;
   }
+}
+
+TEST(Compositor, AMaskThatIsClearNowhereCutsNothing) {
+  const Stage stage;
+  tagClipInfo info = At(10, 10);
+  std::strcpy(info.any_shape_watermark_mask_path, stage.Plain(red).c_str());
+  stage.clips->AddClip(stage.Plain(white).c_str(), &info);
+  EXPECT_EQ(ColourAt(stage.Show().get(), 12, 12).DistanceTo(white), 0);
 }
 
 TEST(Compositor, NewPlacesNeverOpenTheFileAgain) {
