@@ -78,6 +78,21 @@ void CRZMenuVisibleElem::updateElemAppearanceInfo() {
   }
 }
 
+void CRZMenuVisibleElem::SetHome(const QRect& rect) {
+  m_appearance = e_Position;
+  m_orgRect = m_orgStartRect = rect;
+  SetElemRect(rect);
+}
+
+void CRZMenuVisibleElem::SetEntrance(const DiscPattern::Entry& entry) {
+  m_startTime = entry.start;
+  m_endTime = entry.end;
+  m_appearance = entry.how;
+  if (entry.how == e_MoveIn) SetMoveinAction(entry.move);
+  if (entry.how == e_GraduallyShow) SetGraduallyShow(entry.show);
+  if (entry.how == e_Position) SetHome(FromTemplate(entry.position));
+}
+
 void CRZMenuVisibleElem::SetMoveinAction(const DiscPattern::MoveIn& move) {
   m_move = m_orgMove = move;
   m_startRect = m_orgStartRect = FromTemplate(move.from);

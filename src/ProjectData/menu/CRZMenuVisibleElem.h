@@ -61,6 +61,8 @@ class CRZMenuVisibleElem {
   void SetElemStartRect(const QRect& rect) { m_startRect = rect; }
   QRect GetElemOrgStartRect() const { return m_orgStartRect; }
   void SetElemOrgStartRect(const QRect& rect) { m_orgStartRect = rect; }
+  void SetHome(
+      const QRect& rect);       // the template's place, and the element rests there from the first moment on
   virtual void resetDefault();  // back to the template's; children follow with the next SetElemRect
 
   // What the editor lets the user do.
@@ -79,6 +81,7 @@ class CRZMenuVisibleElem {
   virtual void SetLayer(int layer) { m_layer = layer; }
 
   // The entrance.
+  void SetEntrance(const DiscPattern::Entry& entry);  // all of it, with the place where it ends
   e_Appearance GetAppearanceType() const { return m_appearance; }
   void SetAppearanceType(e_Appearance type) { m_appearance = type; }
   int GetStartTime() const { return m_startTime; }

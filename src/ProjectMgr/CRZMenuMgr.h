@@ -1,0 +1,157 @@
+#pragma once
+
+#include <QObject>
+#include <memory>
+#include <vector>
+
+#include "ProjectData/menu/CRZMenuItem.h"
+
+class CRZChapterItem;
+class CRZMenuButton;
+class CRZMenuStyleMgr;
+class CRZMenuText;
+class CRZMenuThumbnail;
+class CRZMenuThumbnailButton;
+class CRZSourceData;
+class CRZTitleItem;
+
+// The menu of the disc: the main page, the title pages with the chapter pages of their titles, and the remark
+// page. It builds them from the current template and keeps them in step with the titles; what the user
+// changed on a page stays as long as its title keeps its place. Pages exist whether they go onto the disc or
+// not. // Lists: an index below 0 means the last entry, and null that there is none.
+class CRZMenuMgr : public QObject {
+  Q_OBJECT
+
+ public:
+  enum DataChangeType { e_NameChanged = 0, e_ContentChanged = 1 };  // of the titles on a page
+  Q_ENUM(DataChangeType)
+
+  explicit CRZMenuMgr(QObject* parent = nullptr);
+  ~CRZMenuMgr() override;
+
+  // In this order, once. Nothing is owned.
+  void SetMenuStyleMgr(CRZMenuStyleMgr* styles);
+  void SetSourDataNode(CRZSourceData* data) { m_data = data; }
+  void SetAVManager(AVBased::IAVManager* manager) { m_manager = manager; }
+  void initConfigure();  // reads the settings
+
+  bool NoMenu() const { return m_noMenu; }
+  void SetNoMenu(bool on);
+  bool GetEnableChapterMenu() const { return m_chapterPagesOn; }
+  void SetEnableChapterMenu(bool on) { m_chapterPagesOn = on; }
+  bool GetEnableInstructionMenu() const { return m_remarkOn; }
+  void SetEnableInstructionMenu(bool on);
+  DVDFrameRatio GetDVDFrameRatio() const { return m_ratio; }
+  DVDFrameRatio GetDVDRatio() const { return m_ratio; }
+
+  CRZMenuItem* GetMainMenu() const { return m_main.get(); }           // null before a title has content
+  CRZMenuItem* GetInstructionMenu() const { return m_remark.get(); }  // likewise, and when it's off
+  std::vector<CRZMenuItem*> GetTitleMenus() const;
+  int GetTitleMenuCount() const { return static_cast<int>(m_titlePages.size()); }
+  CRZMenuItem* GetTitleMenu(int index) const;
+  int IndexOfTitleMenu(const CRZMenuItem* page) const;  // -1: it is none
+  CRZMenuItem* GetTitleMenuByName(QString name) const;
+  CRZMenuContentNode* GetTitleContentNode(QString title) const;
+  CRZMenuItem* GetTitleMenuOfTitleNode(QString title) const;
+  CRZMenuItem* GetTitleMenuOfChapterMenu(const CRZMenuItem* page) const;
+  CBaseTime GetMenusTotalDuartion() const;  // of what goes onto the disc
+
+  // What the template has for a kind of page, and for the first one of a list; null without a template.
+  const DiscPattern::TextFont* GetMenuNewTextInfo(MenuType type, bool first) const;
+  const DiscPattern::Buttons* GetCurMenuButtoInfos(MenuType type, bool first) const;  // of lists only
+
+ public slots:
+  void slot_setEnableMenus(bool on) { SetNoMenu(!on); }
+  void slot_queryEnableMenuState(bool& on) { on = !m_noMenu; }
+  void slot_EnableInstrunctionPage(bool on) { SetEnableInstructionMenu(on); }
+  void slot_EnableChapterPage(bool on);
+  void slot_QueryMenuDuration(CBaseTime& duration) { duration = GetMenusTotalDuartion(); }
+  // Both build all pages anew: what the user changed on them is gone.
+  void slot_ChangeDVDRatio(DVDFrameRatio ratio);
+  void slot_MenuStyleChanged();
+
+  // The titles have changed.
+  void slot_TitleAdded(QString name);
+  void slot_TitleNameChanged(QString before, QString now);
+  void slot_TitleRemoved(QString name);
+  void slot_TitlesRemoved();
+  void slot_AllTitleCleared();
+  void slot_TitleContentChanged(QString name);
+  void slot_TitleChapterChanged(QString name);
+  void slot_TitlesOrderChanged();
+
+  // The user edits pages. What is applied to all stays the caller's. No timeline is written.
+  void slot_AddText(CRZMenuItem* page);
+  void slot_RemoveText(CRZMenuItem* page, CRZMenuText* text);
+  void slot_changeSwitchButtonBG(CRZMenuButton* button, DiscPattern::SwitchBtn* style);
+  void slot_changeThumbnailButtonBG(CRZMenuThumbnailButton* button, DiscPattern::SonVideoBtn* style);
+  void slot_MenuBGFrameApplyToAll(CRZMenuBGFrame* source);  // but for pages whose background is fixed
+  void slot_MenuMusicApplyToAll(CRZMenuBGMusic* source);
+  void slot_ThumbnailApplyToAll(CRZMenuThumbnail* source);  // of the main page and all titles
+
+ signals:
+  void signal_MenuStyleChanged();
+  void signal_DVDRatioChanged(DVDFrameRatio ratio);
+  void signal_MenuDataChanged(CRZMenuItem* titlePage, CRZMenuMgr::DataChangeType type);
+  void signal_MenusContentChanged();    // of several title pages
+  void signal_TitleMenuCountChanged();  // or of all: there are more or fewer of them
+  void signal_AllMenuCleared();
+  void signal_EnableInstructionMenuStateChanged(bool on);
+  void signal_EnalbeMenuStateChanged(bool on);
+  void signal_MenuTextAdded(CRZMenuItem* page, CRZMenuText* text);
+  void signal_MenuDurationChanged(CBaseTime total);
+
+ private:
+  using Page = std::unique_ptr<CRZMenuItem>;
+
+  // MenuPages.cpp: pages as the template has them.
+  const DiscPattern::PageLayout& Layout(MenuType type, bool first) const;
+  const DiscPattern::PageLayout* LayoutOf(const CRZMenuItem* page) const;  // null: it isn't in the menu
+  Page createMenuPage(MenuType type, bool first, const CRZTitleItem* title);
+  void initMainMenu();
+  void initInstructionMenu();
+  void UpdateMenuSourceBG(CRZMenuItem& page, const CRZTitleItem* title);
+
+  // MenuButtons.cpp: buttons as the template has them.
+  CRZMenuButton* createButton(e_ButtonFunction function, const DiscPattern::SwitchBtn& info);
+  CRZMenuButton* createButton(e_ButtonFunction function, const DiscPattern::CharacterBtn& info);
+  CRZMenuThumbnailButton* createThumbnailButton(e_ButtonFunction function,
+                                                const DiscPattern::SonVideoBtn& info);
+  CRZMenuThumbnailButton* createTitleThumbnailButton(const DiscPattern::SonVideoBtn& info,
+                                                     const CRZTitleItem& title);
+  CRZMenuThumbnailButton* createChapterThumbnailButton(const DiscPattern::SonVideoBtn& info,
+                                                       const CRZTitleItem& title, int chapter);
+  void SetUp(CRZMenuButton& button, e_ButtonFunction function, const DiscPattern::SwitchBtn& info);
+  void SetPictures(CRZMenuButton& button, const DiscPattern::SwitchBtn& style);
+  template <class Info>
+  void adjustButton(CRZMenuItem& page, e_ButtonFunction function, bool show,
+                    const DiscPattern::List<Info>& infos);
+  void adjustMainMenuTextBtns();
+  void adjustPageListSwitchButtons(const std::vector<CRZMenuItem*>& pages);
+
+  // MenuTitles.cpp: the titles and their chapters on the pages.
+  std::vector<CRZTitleItem*> Titles() const;  // those with content
+  void FollowTitles();
+  void UpdateFrontPages();
+  void updateMainMenuContent();
+  std::vector<CRZMenuItem*> UpdateTitlePages();
+  bool updateTitlePageContent(CRZMenuItem& page, const std::vector<CRZTitleItem*>& titles);
+  void UpdateChapterPages(CRZMenuContentNode& title, const CRZTitleItem& item);
+  void updateAllMenus();
+
+  CRZMenuContentNode* TitleNodeOfChapterMenu(const CRZMenuItem* page) const;
+  std::vector<CRZMenuItem*> PagesOnDisc() const;
+  void TellDuration() { emit signal_MenuDurationChanged(GetMenusTotalDuartion()); }
+  void Retire(std::shared_ptr<void> gone);
+
+  AVBased::IAVManager* m_manager = nullptr;
+  CRZSourceData* m_data = nullptr;
+  CRZMenuStyleMgr* m_styles = nullptr;
+  const PatternInfo* m_template = nullptr;  // the template store's
+  DVDFrameRatio m_ratio = e_Ratio4x3;
+  bool m_noMenu = false, m_chapterPagesOn = true, m_remarkOn = false;
+
+  Page m_main, m_remark;
+  std::vector<Page> m_titlePages;
+  std::vector<std::shared_ptr<void>> m_retired;  // until the event loop is back: editors may still hold them
+};

@@ -1,0 +1,233 @@
+#include <algorithm>
+
+#include "KavroBased/service/Guard.h"
+#include "ProjectData/CRZSourceData.h"
+#include "ProjectData/menu/CRZMenuButton.h"
+#include "ProjectMgr/CRZMenuMgr.h"
+
+using DiscPattern::MainThumbnail;
+using DiscPattern::SonVideoBtn;
+
+namespace {
+
+void AddNode(CRZMenuItem& page, CRZMenuContentNode::NodeType type, CRZMenuThumbnailButton* button,
+             const QString& name) {
+  page.AddVisibleElem(button);
+  auto* node = new CRZMenuContentNode(type);
+  page.AddContentNode(node);
+  node->SetNodeViewElem(button);
+  node->SetContentName(name);
+}
+
+}  // namespace
+
+std::vector<CRZTitleItem*> CRZMenuMgr::Titles() const {
+  std::vector<CRZTitleItem*> titles;
+  if (m_data) m_data->GetNoEmptyTitles(titles);
+  return titles;
+}
+
+// ---- Main and remark page, which show the first titles
+
+void CRZMenuMgr::UpdateFrontPages() {
+  const std::vector<CRZTitleItem*> titles = Titles();
+  if (titles.empty()) return;  // they keep what they show
+  if (m_main) {
+    updateMainMenuContent();
+    UpdateMenuSourceBG(*m_main, titles.front());
+  } else {
+    initMainMenu();
+  }
+  if (m_remark)
+    UpdateMenuSourceBG(*m_remark, titles.front());
+  else if (m_remarkOn)
+    initInstructionMenu();
+}
+
+void CRZMenuMgr::updateMainMenuContent() {
+  const std::vector<CRZTitleItem*> titles = Titles();
+  if (!m_main || titles.empty()) return;
+  const auto thumbnails = m_main->GetVisibleElems(CRZMenuVisibleElem::e_Thumbnail);
+  size_t i = 0;
+  for (const MainThumbnail& info :
+       m_ratio == e_Ratio16x9 ? m_template->main.main169 : m_template->main.main43) {
+    auto* thumbnail = i < thumbnails.size() ? static_cast<CRZMenuThumbnail*>(thumbnails[i]) : nullptr;
+    if (!thumbnail) {
+      thumbnail = new CRZMenuThumbnail;
+      m_main->AddVisibleElem(thumbnail);
+      thumbnail->SetFullScreen(info.fullScreen);
+      thumbnail->SetResizeable(info.flags.resizable);
+      thumbnail->SetMovieable(info.flags.movable);
+      thumbnail->SetSelectable(info.flags.selectable);
+      thumbnail->SetBGFilePath(QString::fromUtf8(info.bg));
+      thumbnail->SetEntrance(info.entry);
+      thumbnail->GetMaskItem()->SetMaskFilePath(QString::fromUtf8(info.mask));
+      thumbnail->GetMaskItem()->SetWindow(info.window, thumbnail->GetElemRect().size());
+    }
+    if (i < titles.size())
+      thumbnail->SetDefaultContent(CRZMenuThumbnail::e_MainMenuContent, titles[i]->GetThumbnailPicPath(),
+                                   titles[i]->GetQvlFilePath(), titles[i]->GetDuration());
+    else
+      thumbnail->SetDefaultContent(CRZMenuThumbnail::e_MainMenuContent, {}, {}, 0);
+    ++i;
+  }
+  m_main->UpdateVisibleElemsLayer();
+}
+
+// ---- Title pages
+
+// Gives every title its place, on as many pages as that takes. Returns the pages that changed.
+std::vector<CRZMenuItem*> CRZMenuMgr::UpdateTitlePages() {
+  std::vector<CRZMenuItem*> changed;
+  const std::vector<CRZTitleItem*> titles = Titles();
+  auto next = titles.begin();
+  int count = 0;
+  for (; m_template && next != titles.end(); ++count) {
+    const bool first = count == 0;
+    if (count == GetTitleMenuCount()) {
+      if (Layout(e_TitleMenu, first).buttons.thumbnails.count < 1) break;
+      m_titlePages.push_back(createMenuPage(e_TitleMenu, first, nullptr));
+    }
+    CRZMenuItem& page = *m_titlePages[count];
+    const auto end = next + std::min<ptrdiff_t>(page.GetMaxContentCount(), titles.end() - next);
+    if (updateTitlePageContent(page, {next, end})) changed.push_back(&page);
+    UpdateMenuSourceBG(page, *next);
+    next = end;
+  }
+  while (GetTitleMenuCount() > count) {
+    Retire(std::move(m_titlePages.back()));
+    m_titlePages.pop_back();
+  }
+  for (int i = 0; i < count; ++i) m_titlePages[i]->SetMenuName("Title Page" + QString::number(i + 1));
+  adjustPageListSwitchButtons(GetTitleMenus());
+  return changed;
+}
+
+// Titles that keep their place keep their button and their chapter pages. From the first one on that doesn't,
+// the page is filled anew. False: all of them do.
+bool CRZMenuMgr::updateTitlePageContent(CRZMenuItem& page, const std::vector<CRZTitleItem*>& titles) {
+  const int count = static_cast<int>(titles.size());
+  int kept = 0;
+  while (kept < std::min(count, page.GetContentNodeCount()) &&
+         page.GetContentNode(kept)->GetContentName() == titles[kept]->Name())
+    ++kept;
+  if (kept == count && kept == page.GetContentNodeCount()) return false;
+
+  while (page.GetContentNodeCount() > kept) {
+    std::unique_ptr<CRZMenuContentNode> node = page.RemoveContentNode(page.GetContentNodeCount() - 1);
+    page.RemoveVisiblElem(node->GetNodeViewElem());
+    Retire(std::move(node));
+  }
+  const auto& places = Layout(e_TitleMenu, IndexOfTitleMenu(&page) == 0).buttons.thumbnails;
+  for (int i = kept; i < count; ++i) {
+    AddNode(page, CRZMenuContentNode::e_TitleNode, createTitleThumbnailButton(places.items[i], *titles[i]),
+            titles[i]->Name());
+    UpdateChapterPages(*page.GetContentNode(i), *titles[i]);
+  }
+  return true;
+}
+
+void CRZMenuMgr::UpdateChapterPages(CRZMenuContentNode& title, const CRZTitleItem& item) {
+  for (Page& page : title.ClearChildMenus()) Retire(std::move(page));
+  const int count = item.GetChapterCount();
+  for (int chapter = 0; chapter < count;) {
+    const auto& places = Layout(e_ChapterMenu, chapter == 0).buttons.thumbnails;
+    if (places.count < 1) break;
+    Page page = createMenuPage(e_ChapterMenu, chapter == 0, &item);
+    for (const SonVideoBtn& place : places) {
+      if (chapter == count) break;
+      AddNode(*page, CRZMenuContentNode::e_ChapterNode, createChapterThumbnailButton(place, item, chapter),
+              item.GetChapter(chapter)->GetName());
+      ++chapter;
+    }
+    page->SetMenuName("Chapter Page" + QString::number(title.GetChildMenuCount() + 1));
+    title.AddChildMenus({page.release()});
+  }
+  adjustPageListSwitchButtons(title.GetChildMenus());
+}
+
+void CRZMenuMgr::updateAllMenus() {
+  if (!m_template) return;
+  initMainMenu();
+  for (Page& page : m_titlePages) Retire(std::move(page));
+  m_titlePages.clear();
+  UpdateTitlePages();
+  if (m_remarkOn && (m_remark || !Titles().empty())) initInstructionMenu();
+}
+
+// ---- What the source list reports. It may hold its lock, so only the model is asked.
+
+// After titles came, went or changed places.
+void CRZMenuMgr::FollowTitles() {
+  const int count = GetTitleMenuCount();
+  UpdateFrontPages();
+  const std::vector<CRZMenuItem*> changed = UpdateTitlePages();
+  if (GetTitleMenuCount() != count)
+    emit signal_TitleMenuCountChanged();
+  else if (changed.size() == 1)
+    emit signal_MenuDataChanged(changed.front(), e_ContentChanged);
+  else if (!changed.empty())
+    emit signal_MenusContentChanged();
+  TellDuration();
+}
+
+void CRZMenuMgr::slot_TitleAdded(QString name) {
+  Guard([&] {
+    const CRZTitleItem* title = m_data->GetTitleItemByName(name);
+    if (title && title->ChildCount()) FollowTitles();
+  });
+}
+
+void CRZMenuMgr::slot_TitleRemoved(QString) {
+  Guard([&] { FollowTitles(); });
+}
+
+void CRZMenuMgr::slot_TitlesRemoved() {
+  Guard([&] { FollowTitles(); });
+}
+
+void CRZMenuMgr::slot_TitlesOrderChanged() {
+  Guard([&] { FollowTitles(); });
+}
+
+void CRZMenuMgr::slot_AllTitleCleared() {
+  Guard([&] {
+    FollowTitles();
+    emit signal_AllMenuCleared();
+  });
+}
+
+void CRZMenuMgr::slot_TitleNameChanged(QString before, QString now) {
+  CRZMenuContentNode* node = GetTitleContentNode(before);
+  if (!node) return;
+  CRZMenuItem* page = GetTitleMenuOfTitleNode(before);
+  node->SetContentName(now);
+  emit signal_MenuDataChanged(page, e_NameChanged);
+}
+
+void CRZMenuMgr::slot_TitleContentChanged(QString name) {
+  Guard([&] {
+    const CRZTitleItem* title = m_data->GetTitleItemByName(name);
+    CRZMenuContentNode* node = GetTitleContentNode(name);
+    if (!title || !node || !title->ChildCount()) return FollowTitles();
+    UpdateFrontPages();
+    if (auto* button = dynamic_cast<CRZMenuThumbnailButton*>(node->GetNodeViewElem()))
+      button->GetThumbnailItem()->SetDefaultContent(CRZMenuThumbnail::e_TitleContent,
+                                                    title->GetThumbnailPicPath(), title->GetQvlFilePath(),
+                                                    title->GetDuration());
+    CRZMenuItem* page = GetTitleMenuOfTitleNode(name);
+    if (node == page->GetContentNode(0)) UpdateMenuSourceBG(*page, title);
+    slot_TitleChapterChanged(name);
+  });
+}
+
+void CRZMenuMgr::slot_TitleChapterChanged(QString name) {
+  Guard([&] {
+    const CRZTitleItem* title = m_data->GetTitleItemByName(name);
+    CRZMenuContentNode* node = GetTitleContentNode(name);
+    if (!title || !node) return;
+    UpdateChapterPages(*node, *title);
+    emit signal_MenuDataChanged(GetTitleMenuOfTitleNode(name), e_ContentChanged);
+    TellDuration();
+  });
+}
