@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr int kEdge = 5;
+constexpr int kEdge = 5, kCorner = 10;  // Round corners leave little to grab.
 
 // A strip along one edge, or a square in a corner, by which the window is resized.
 class ResizeEdge : public QWidget {
@@ -22,8 +22,11 @@ class ResizeEdge : public QWidget {
   }
 
   void place(QSize window) {
-    const auto [x, w] = span(window.width(), edges_ & Qt::LeftEdge, edges_ & Qt::RightEdge);
-    const auto [y, h] = span(window.height(), edges_ & Qt::TopEdge, edges_ & Qt::BottomEdge);
+    const bool corner =
+        (edges_ & (Qt::LeftEdge | Qt::RightEdge)) && (edges_ & (Qt::TopEdge | Qt::BottomEdge));
+    const int reach = corner ? kCorner : kEdge;
+    const auto [x, w] = span(window.width(), reach, edges_ & Qt::LeftEdge, edges_ & Qt::RightEdge);
+    const auto [y, h] = span(window.height(), reach, edges_ & Qt::TopEdge, edges_ & Qt::BottomEdge);
     setGeometry(x, y, w, h);
     raise();
   }
@@ -34,10 +37,10 @@ class ResizeEdge : public QWidget {
   }
 
  private:
-  static std::pair<int, int> span(int length, bool first, bool last) {
-    if (first) return {0, kEdge};
-    if (last) return {length - kEdge, kEdge};
-    return {kEdge, length - 2 * kEdge};
+  static std::pair<int, int> span(int length, int reach, bool first, bool last) {
+    if (first) return {0, reach};
+    if (last) return {length - reach, reach};
+    return {kCorner, length - 2 * kCorner};
   }
 
   const Qt::Edges edges_;
@@ -88,13 +91,25 @@ void VBaseDialog::resizeEvent(QResizeEvent* event) {
 void VBaseDialog::changeEvent(QEvent* event) {
   if (event->type() == QEvent::WindowStateChange) {
     placeEdges();
-    const bool was = static_cast<QWindowStateChangeEvent*>(event)->oldState() & Qt::WindowMinimized;
-    if (isModal() && parentWidget() && was != isMinimized()) {
-      QWidget* owner = parentWidget()->window();
-      owner->setWindowState(owner->windowState().setFlag(Qt::WindowMinimized, isMinimized()));
-    }
+    if (isModal() && parentWidget()) minimizeWith(parentWidget()->window(), isMinimized());
   }
   VFloatingDialog::changeEvent(event);
+}
+
+// A modal dialog and its owner are minimised and come back together, whichever of them the user calls: one
+// without the other could not be used.
+void VBaseDialog::minimizeWith(QWidget* other, bool minimized) {
+  if (other->isMinimized() == minimized) return;
+  if (minimized) other->installEventFilter(this);
+  other->setWindowState(other->windowState().setFlag(Qt::WindowMinimized, minimized));
+}
+
+bool VBaseDialog::eventFilter(QObject* owner, QEvent* event) {
+  if (event->type() == QEvent::WindowStateChange && !static_cast<QWidget*>(owner)->isMinimized()) {
+    owner->removeEventFilter(this);
+    minimizeWith(this, false);
+  }
+  return VFloatingDialog::eventFilter(owner, event);
 }
 
 void VBaseDialog::placeEdges() {

@@ -29,8 +29,10 @@ class VBaseDialog : public VFloatingDialog {
   void resizeEvent(QResizeEvent* event) override;
   void changeEvent(QEvent* event) override;
   void keyPressEvent(QKeyEvent* event) override;
+  bool eventFilter(QObject* owner, QEvent* event) override;
 
  private:
+  void minimizeWith(QWidget* other, bool minimized);
   void placeEdges();
 
   VBaseTitleBar* titleBar_;

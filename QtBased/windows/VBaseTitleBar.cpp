@@ -46,8 +46,9 @@ void VBaseTitleBar::toggleMaximized() {
   window()->isMaximized() ? window()->showNormal() : window()->showMaximized();
 }
 
-void VBaseTitleBar::mousePressEvent(QMouseEvent* event) {
-  if (event->button() == Qt::LeftButton) window()->windowHandle()->startSystemMove();
+// Not on the press: the window system takes the pointer over, and a double click would never arrive.
+void VBaseTitleBar::mouseMoveEvent(QMouseEvent* event) {
+  if (event->buttons() & Qt::LeftButton) window()->windowHandle()->startSystemMove();
 }
 
 void VBaseTitleBar::mouseDoubleClickEvent(QMouseEvent* event) {

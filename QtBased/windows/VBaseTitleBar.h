@@ -18,7 +18,7 @@ class VBaseTitleBar : public QFrame {
   void ReTranslate();
 
  protected:
-  void mousePressEvent(QMouseEvent* event) override;
+  void mouseMoveEvent(QMouseEvent* event) override;
   void mouseDoubleClickEvent(QMouseEvent* event) override;
 
  private:

@@ -30,7 +30,7 @@ void VFloatingDialog::resizeEvent(QResizeEvent* event) {
 
 void VFloatingDialog::changeEvent(QEvent* event) {
   if (event->type() == QEvent::WindowStateChange) {
-    frame_->setProperty("maximized", isMaximized());
+    frame_->setProperty("fillsScreen", isMaximized());
     Repolish(frame_);
     cutCorners();
   }
