@@ -5,8 +5,6 @@
 // The ground that every skin stands on, the same on every desktop: what a style sheet can't say. Set it once,
 // before the first window: QApplication::setStyle(new SkinStyle).
 class SkinStyle : public QProxyStyle {
-  Q_OBJECT
-
  public:
   SkinStyle();
 

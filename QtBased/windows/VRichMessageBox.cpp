@@ -177,6 +177,7 @@ void VRichMessageBox::fit() {
   if (!isVisible()) return;  // showing it asks again
   // Layouts inside one another hear of a change only with the next event.
   const auto settle = [this] {
+    richText_->updateGeometry();
     for (QWidget* each = caption_; each != this; each = each->parentWidget()) each->updateGeometry();
   };
   caption_->setWordWrap(false);
