@@ -9,7 +9,10 @@ CKavroBasedThread::~CKavroBasedThread() {
 }
 
 void CKavroBasedThread::Resume() {
-  if (!thread_.joinable()) thread_ = std::thread(&CKavroBasedThread::Run, this);
+  if (thread_.joinable()) return;
+  std::lock_guard lock(mutex_);
+  thread_ = std::thread(&CKavroBasedThread::Run, this);
+  isRunning_ = true;
 }
 
 void CKavroBasedThread::Run() {
@@ -18,15 +21,16 @@ void CKavroBasedThread::Run() {
   exitCode_ = static_cast<unsigned>(code);
   exception_.Copy(GetKavroException());
   ReleaseKavroException();
+  isRunning_ = false;
   hasEnded_ = true;
   ended_.notify_all();
 }
 
 bool CKavroBasedThread::Wait(unsigned ms) {
   std::unique_lock lock(mutex_);
-  const auto ended = [this] { return hasEnded_; };
-  if (ms != 0xFFFFFFFF) return ended_.wait_for(lock, std::chrono::milliseconds(ms), ended);
-  ended_.wait(lock, ended);
+  const auto idle = [this] { return !isRunning_; };
+  if (ms != 0xFFFFFFFF) return ended_.wait_for(lock, std::chrono::milliseconds(ms), idle);
+  ended_.wait(lock, idle);
   return true;
 }
 

@@ -18,7 +18,7 @@ class CKavroBasedThread {
   CKavroBasedThread& operator=(const CKavroBasedThread&) = delete;
 
   void Resume();                           // starts the work
-  bool Wait(unsigned ms = 0xFFFFFFFF);     // true: the work has ended
+  bool Wait(unsigned ms = 0xFFFFFFFF);     // true: nothing runs, be it that it ended or never started
   bool GetExitCode(unsigned& code) const;  // false: not ended yet
   // The last exception that the work left; code 0 when none. Valid once it has ended.
   const CBaseException& GetThreadException() const { return exception_; }
@@ -32,7 +32,7 @@ class CKavroBasedThread {
   std::thread thread_;
   mutable std::mutex mutex_;
   std::condition_variable ended_;
-  bool hasEnded_ = false;
+  bool isRunning_ = false, hasEnded_ = false;
   unsigned exitCode_ = 0;
   CBaseException exception_;
 };

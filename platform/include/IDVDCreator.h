@@ -113,7 +113,7 @@ struct DiscStatus {
 struct IDVDCreator {
   virtual void* GetInterface(
       const char* part) = 0;  // "DiscPatternTemplate", "DiscCreatorProject", "DiscBurn"
-  virtual bool Load(const char* project) = 0;
+  virtual bool Load(const char* project) = 0;  // also deletes what a killed job left of its disc
   virtual bool Start() = 0;                   // returns at once; the work runs on the creator's own threads
   virtual bool Cancel() = 0;                  // false: a disc is being erased or written
   virtual const DiscStatus* GetStatus() = 0;  // a consistent copy, valid until the next call

@@ -5,7 +5,6 @@
 #include "KavroBased/System.h"
 #include "KavroBased/service/Guard.h"
 #include "jobs/CConvertTask.h"
-#include "platform/IAVManager.h"
 
 namespace AVBased {
 namespace {
@@ -17,7 +16,7 @@ class CAVConverter final : public IAVConverter {
 
   int AddTask(const char* source, const char* dest, IProfile* profile, int, int) override {
     return Guard(-1, [&] {
-      tasks_.push_back(std::make_unique<CConvertTask>(source, dest, profile));
+      tasks_.push_back(std::make_unique<CConvertTask>(manager_, source, dest, profile));
       return static_cast<int>(tasks_.size()) - 1;
     });
   }
@@ -83,17 +82,9 @@ class CAVConverter final : public IAVConverter {
     for (const auto& task : tasks_) {
       if (!started_ || running >= maxTasks_) return;
       if (!task->IsWaiting()) continue;
-      task->Launch(ManagerText(), cores_);
+      task->Launch(cores_);
       if (task->IsRunning()) ++running;
     }
-  }
-
-  // What the worker's own manager must know. Never a secret: everybody can read a command line.
-  std::string ManagerText() const {
-    char version[32];
-    unsigned length = sizeof version;
-    const bool known = manager_->GetProperty(optFFmpegVersion, version, &length) && length < sizeof version;
-    return std::string(optFFmpegVersion) + "=" + (known && length > 0 ? version : "1");
   }
 
   IAVManager* const manager_;

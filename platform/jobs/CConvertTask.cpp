@@ -9,8 +9,10 @@
 #include "KavroBased/Texts.h"
 #include "KavroBased/service/Guard.h"
 #include "KavroBased/service/Logger.h"
+#include "platform/IAVManager.h"
 #include "platform/IDVDCreator.h"
 #include "platform/IProfile.h"
+#include "platform/Owned.h"
 
 namespace AVBased {
 namespace {
@@ -40,6 +42,19 @@ void AddText(std::vector<std::string>& arguments, const std::string& text) {
   }
 }
 
+// What the worker's own manager must know. Never a secret: everybody can read a command line.
+std::string ManagerText(IAVManager* manager) {
+  char version[32];
+  unsigned length = sizeof version;
+  const bool known = manager->GetProperty(optFFmpegVersion, version, &length) && length < sizeof version;
+  return std::string(optFFmpegVersion) + "=" + (known && length > 0 ? version : "1");
+}
+
+bool MakesDisc(IProfile* profile) {
+  ICustomParam* custom = profile->GetCustomParam();
+  return custom && custom->GetInteger("remux") == 4;
+}
+
 // Which work had failed when nobody said so.
 DiscError ErrorOfStage(const ConvertTaskInfo& task) {
   switch (task.stage) {
@@ -58,8 +73,11 @@ DiscError ErrorOfStage(const ConvertTaskInfo& task) {
 
 }  // namespace
 
-CConvertTask::CConvertTask(const char* source, const char* dest, IProfile* profile)
-    : sharedPath_("", ".share"), profilePath_("", ".xml") {
+CConvertTask::CConvertTask(IAVManager* manager, const char* source, const char* dest, IProfile* profile)
+    : manager_(manager),
+      makesDisc_(MakesDisc(NotNull(profile))),
+      sharedPath_("", ".share"),
+      profilePath_("", ".xml") {
   sharedPath_.SetOwned(true);
   profilePath_.SetOwned(true);
   const auto sourceSize = static_cast<unsigned>(std::strlen(NotNull(source))) + 1;
@@ -78,18 +96,17 @@ CConvertTask::CConvertTask(const char* source, const char* dest, IProfile* profi
   shared_->InsertData(dest, destSize, nullptr);
   record_ = &static_cast<STaskArea*>(start)->task;
   told_.state = tsRunning;
-  if (!NotNull(profile)->Save(profilePath_.GetFilePathName().c_str()))
-    ThrowPending("The profile can't be saved");
+  if (!profile->Save(profilePath_.GetFilePathName().c_str())) ThrowPending("The profile can't be saved");
 }
 
 CConvertTask::~CConvertTask() = default;
 
-void CConvertTask::Launch(const std::string& managerText, int cores) {
+void CConvertTask::Launch(int cores) {
   const std::string log = GetKavroLogger()->GetPath();
   std::vector<std::string> arguments{"0", "1", "1", "1"};  // all cores, encoding thread, statistics
   AddText(arguments, sharedPath_.GetFilePathName());
   AddText(arguments, profilePath_.GetFilePathName());
-  AddText(arguments, managerText);
+  AddText(arguments, ManagerText(manager_));
   AddText(arguments, "");  // the source decides on its importer
   arguments.push_back(std::to_string(sharedSize_));
   AddText(arguments, log.empty() ? "/dev/null" : log);
@@ -145,6 +162,7 @@ bool CConvertTask::WritesDisc() const {
 }
 
 void CConvertTask::Conclude() {
+  if (makesDisc_ && worker_.GetExitCode() != 0) ClearUpDisc();
   const int state = told_.state;
   if (aborted_ || state == tsCancelled) return End(tsCancelled);
   if (state == tsFinished) return End(tsFinished);
@@ -160,6 +178,12 @@ void CConvertTask::End(TaskState state) {
   told_.state = state;
   if (state == tsFailed && told_.error == deNone) told_.error = ErrorOfStage(told_);
   RemoveFiles();
+}
+
+// A worker that was killed left half a disc. Loading its project deletes that.
+void CConvertTask::ClearUpDisc() {
+  const Owned<IDVDCreator> creator(static_cast<IDVDCreator*>(manager_->CreateComponent("IDVDCreator")));
+  if (creator) creator->Load(shared_->ReadText(record_->source));
 }
 
 void CConvertTask::RemoveFiles() {

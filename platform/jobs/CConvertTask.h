@@ -12,14 +12,16 @@ struct IProfile;
 
 namespace AVBased {
 
+struct IAVManager;
+
 // One task with its worker: the file they share, and what is told about it. Nothing happens by itself:
 // whoever waits for the task calls Update.
 class CConvertTask {
  public:
-  CConvertTask(const char* source, const char* dest, IProfile* profile);  // throws
-  ~CConvertTask();                                                        // the worker must have ended
+  CConvertTask(IAVManager* manager, const char* source, const char* dest, IProfile* profile);  // throws
+  ~CConvertTask();  // the worker must have ended
 
-  void Launch(const std::string& managerText, int cores);  // a failure is the task's end, with a reason
+  void Launch(int cores);  // a failure is the task's end, with a reason
   void SetCores(int cores);
   const ConvertTaskInfo* Update();
   bool Abort();  // false: a disc is being erased or written, or the task has ended
@@ -33,8 +35,11 @@ class CConvertTask {
   bool WritesDisc() const;  // an interrupted one is lost
   void Conclude();
   void End(TaskState state);
+  void ClearUpDisc();
   void RemoveFiles();
 
+  IAVManager* const manager_;
+  const bool makesDisc_;
   KavroBased::CTmpFile sharedPath_, profilePath_;
   std::unique_ptr<KavroBased::CMemFileMapping> shared_;
   ConvertTaskInfo* record_ = nullptr;  // in the shared file

@@ -8,7 +8,6 @@
 #include "KavroBased/CFileStream.h"
 #include "KavroBased/CTmpFile.h"
 #include "KavroBased/Files.h"
-#include "KavroBased/Paths.h"
 #include "KavroBased/service/Guard.h"
 #include "disc/build/CWorkFolder.h"
 #include "disc/build/Highlights.h"
@@ -66,9 +65,9 @@ void RunTogether(size_t count, size_t threads, const std::function<void(size_t)>
 }  // namespace
 
 CDiscJob::CDiscJob(IAVManager* manager, DiscProject project, const std::string& projectFile)
-    : manager_(manager),
-      project_(std::move(project)),
-      folder_(KavroBased::CTmpFile(KavroBased::extract_file_path(projectFile), ".menus").GetFilePathName()) {
+    : manager_(manager), project_(std::move(project)), folder_(projectFile + ".menus") {
+  KavroBased::delete_dir(folder_.c_str());
+  CWorkFolder::RemoveLeftovers(project_.settings.output);
   const unsigned all = std::max(1u, std::thread::hardware_concurrency());
   cores_ = project_.settings.cores > 0 ? std::min(all, static_cast<unsigned>(project_.settings.cores)) : all;
 }

@@ -16,7 +16,8 @@
 // cancelled. Whatever happens, it ends with all that was asked for in place, or with nothing left behind.
 class CDiscJob final : public KavroBased::CKavroBasedThread {
  public:
-  // projectFile: what the menus need meanwhile is kept beside it.
+  // projectFile: what the menus need meanwhile is kept beside it. What a killed job left there and in the
+  // output folder is deleted at once.
   CDiscJob(AVBased::IAVManager* manager, DiscProject project, const std::string& projectFile);
   ~CDiscJob();
 

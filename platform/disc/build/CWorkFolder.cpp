@@ -52,18 +52,6 @@ int TryLock(const std::string& path, int flags) {
   return -1;
 }
 
-void RemoveLeftovers(const std::string& output) {
-  std::error_code ignored;
-  for (const fs::directory_entry& entry : fs::directory_iterator(output, ignored)) {
-    const std::string name = entry.path().filename().string();
-    if (!name.starts_with('.') || !name.ends_with(".part") || entry.is_symlink(ignored)) continue;
-    const int lock = TryLock(entry.path().string() + lockName, 0);
-    if (lock < 0) continue;
-    KavroBased::delete_dir(entry.path().c_str());
-    ::close(lock);
-  }
-}
-
 void Flush(const std::string& path) {
   const int fd = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
   const bool flushed = fd >= 0 && ::fsync(fd) == 0;
@@ -95,13 +83,24 @@ bool Move(const std::string& from, const std::string& to) {
 CWorkFolder::CWorkFolder(const std::string& output, const std::string& label)
     : output_(output), name_(FileName(label)) {
   KavroBased::make_dir(output.c_str());
-  RemoveLeftovers(output);
   for (int number = 1;; ++number) {
     path_ = output + "/." + Numbered(name_, number) + ".part";
     if (::mkdir(path_.c_str(), 0777) == 0) break;
     if (errno != EEXIST) ThrowSystemError("Can't write into " + output);
   }
   lock_ = TryLock(path_ + lockName, O_CREAT);
+}
+
+void CWorkFolder::RemoveLeftovers(const std::string& output) {
+  std::error_code ignored;
+  for (const fs::directory_entry& entry : fs::directory_iterator(output, ignored)) {
+    const std::string name = entry.path().filename().string();
+    if (!name.starts_with('.') || !name.ends_with(".part") || entry.is_symlink(ignored)) continue;
+    const int lock = TryLock(entry.path().string() + lockName, 0);
+    if (lock < 0) continue;
+    KavroBased::delete_dir(entry.path().c_str());
+    ::close(lock);
+  }
 }
 
 CWorkFolder::~CWorkFolder() {

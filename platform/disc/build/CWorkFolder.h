@@ -3,7 +3,7 @@
 #include <string>
 
 // Where a disc grows until it is complete: a hidden folder beside its future place, so that finishing is only
-// a change of name. It goes with this object, and what a killed job left goes with the next one.
+// a change of name. It goes with this object.
 class CWorkFolder {
  public:
   // output: made when missing. label: names the results; what a file name can't hold is left out. Throws.
@@ -11,6 +11,8 @@ class CWorkFolder {
   ~CWorkFolder();
   CWorkFolder(const CWorkFolder&) = delete;
   CWorkFolder& operator=(const CWorkFolder&) = delete;
+
+  static void RemoveLeftovers(const std::string& output);  // of jobs that were killed
 
   std::string GetDisc() const { return path_ + "/disc"; }  // to hold VIDEO_TS
   std::string GetImage() const { return path_ + "/disc.iso"; }
