@@ -136,10 +136,13 @@ void CDesign::Element(const XmlElement& e, const XmlElement* page) {
     for (const QXmlStreamAttribute& a : e.attributes) {
       const QString name = a.name().toString(), value = a.value().toString();
       if (own.contains(name)) continue;
+      if (!value.endsWith(".svg")) {
+        Write(qPrintable(name), value);
+        continue;
+      }
       const QSize size = name == "mask" ? window.size() : box.size();
-      Write(qPrintable(name), value.endsWith(".svg") ? Drawn(value, shapes.contains(name), size, frame,
-                                                             name == "bg" ? SignOf(e) : "")
-                                                     : value);
+      const QString sign = name == "bg" ? SignOf(e) : "";
+      Write(qPrintable(name), Drawn(value, shapes.contains(name), size, frame, sign));
     }
     if (frame) Write("window", Numbers(window.translated(-box.topLeft())));
     if (e.name == "TextPic") Text(e, e);

@@ -35,7 +35,7 @@ class CDesign {
  private:
   void Group(const char* name, const char* pages, const QStringList& layouts);
   void Layout(const QString& name, const XmlElement& page);
-  void Element(const XmlElement& e, const XmlElement* parent = nullptr);
+  void Element(const XmlElement& e, const XmlElement* page = nullptr);  // with its page where it lies outside
   void Text(const XmlElement& e, const XmlElement& owner);  // the label's button, or the text itself
   void Place(const XmlElement& e, const QRect& box, int later = 0);
   QString Copied(const QString& name);
