@@ -105,7 +105,7 @@ void Paint(QPainter& painter, const Kite& kite, int frame) {
     const QPointF along = tail(s + .02) - tail(s - .02);
     painter.save();
     painter.translate(tail(s));
-    painter.rotate(std::atan2(-along.x(), along.y()) * 180 / kTurn * 2 + 8);
+    painter.rotate(std::atan2(-along.x(), along.y()) * 360 / kTurn + 8);
     painter.setBrush(i == 1 ? kite.dark : kite.light);
     const double wing = .085 * length;
     for (const double side : {-1., 1.})
