@@ -1,0 +1,49 @@
+#include "Components/StoredChoices.h"
+
+#include "KavroBased/System.h"
+#include "QtBased/AppConfigure/AppConfigKeys.h"
+#include "QtBased/AppConfigure/CAppVariableInfo.h"
+
+namespace {
+
+int Corrected(const char* key, int value) {
+  CAppVariableInfo::GetInstance()->SetInfoValue(key, value);
+  return value;
+}
+
+int ReadNumber(const char* key, int lowest, int highest, int otherwise) {
+  const int value = CAppVariableInfo::GetInstance()->GetInfoValue(key, otherwise).toInt();
+  return value < lowest || value > highest ? Corrected(key, otherwise) : value;
+}
+
+}  // namespace
+
+ChapterChoice ReadChapterChoice() {
+  const char* key = STR_APPVARINFO_CHAPTER_GENERATION_POLICY;
+  auto policy = static_cast<RZChapterGenerationPolicy>(
+      ReadNumber(key, e_ChapterPerChild, e_ChaptersEvenly, e_ChapterPerChild));
+  if (policy == e_ChapterPerInterval)  // nobody can choose an interval
+    policy = static_cast<RZChapterGenerationPolicy>(Corrected(key, e_ChapterPerChild));
+  return {policy, ReadNumber(STR_APPVARINFO_CHAPTER_GENERATION_COUNT, 1, 6, 3)};
+}
+
+void Apply(const ChapterChoice& choice, CRZSourceData& data) {
+  data.SetGenerateChapterPolicy(choice.policy);
+  data.SetGenerateChapterCount(choice.count);
+}
+
+ConvertChoice ReadConvertChoice() {
+  const char* key = STR_APPVARINFO_NAME_USE_CPU_CORE;
+  const int all = KavroBased::get_cpu_count();
+  int cores = CAppVariableInfo::GetInstance()->GetInfoValue(key, 0).toInt();
+  if (cores < -1) cores = Corrected(key, 0);
+  if (cores > all) cores = Corrected(key, all);
+  return {ReadNumber(STR_APPVARINFO_NAME_MAX_RUN_PROGRESS_COUNT, 1, 4, 4), cores};
+}
+
+void Apply(const ConvertChoice& choice, AVBased::IAVConverter& converter) {
+  converter.SetMaxTasks(choice.tasks);
+  converter.SetCoreCount(choice.cores == 0    ? KavroBased::get_cpu_count()
+                         : choice.cores == -1 ? 1
+                                              : choice.cores);
+}

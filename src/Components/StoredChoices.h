@@ -1,0 +1,21 @@
+#pragma once
+
+#include "ProjectData/CRZSourceData.h"
+#include "platform/IAVConverter.h"
+
+// What the user chose in the preferences and the program applies from its start. A stored value that is out
+// of range falls back to its default, also in the settings.
+
+struct ChapterChoice {
+  RZChapterGenerationPolicy policy;  // e_ChapterPerChild or e_ChaptersEvenly
+  int count;                         // 1 to 6, of even chapters
+};
+ChapterChoice ReadChapterChoice();
+void Apply(const ChapterChoice& choice, CRZSourceData& data);
+
+struct ConvertChoice {
+  int tasks;  // 1 to 4, at once
+  int cores;  // 0 all, -1 the fewest, otherwise so many
+};
+ConvertChoice ReadConvertChoice();
+void Apply(const ConvertChoice& choice, AVBased::IAVConverter& converter);
