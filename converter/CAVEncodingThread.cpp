@@ -9,6 +9,19 @@ CAVEncodingThread::CAVEncodingThread(int videoIndex, int audioIndex, IEncodingMu
   Resume();
 }
 
+bool CAVEncodingThread::Push(IRawVideoFrame* video, IRawAudioFrame* audio,
+                             const std::function<bool()>& isCancelled) {
+  SFramePair frames{Owned<IRawVideoFrame>(video ? video->Clone() : nullptr),
+                    Owned<IRawAudioFrame>(audio ? audio->Clone() : nullptr)};
+  if ((video && !frames.video) || (audio && !frames.audio)) ThrowPending("No enough memory");
+  unsigned code = 0;
+  while (!GetExitCode(code) && !isCancelled()) {
+    if (queue_.Push(frames)) return true;
+    KavroBased::KavroBased_Sleep(1);
+  }
+  return false;
+}
+
 void CAVEncodingThread::Complete() {
   complete_ = true;
   Wait();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <functional>
 
 #include "KavroBased/CKavroBasedThread.h"
 #include "converter/CFramesQueue.h"
@@ -16,8 +17,9 @@ class CAVEncodingThread final : public KavroBased::CKavroBasedThread {
   CAVEncodingThread(int videoIndex, int audioIndex, IEncodingMuxer* muxer);
   ~CAVEncodingThread() { Cancel(); }
 
-  // From the one reading thread. False: the queue is full, the frames are left.
-  bool Push(SFramePair& frames) { return queue_.Push(frames); }
+  // From the one reading thread: copies the frames, of which one may be null, and waits for room.
+  // False: cancelled meanwhile, or writing has failed.
+  bool Push(IRawVideoFrame* video, IRawAudioFrame* audio, const std::function<bool()>& isCancelled);
 
   void Complete();  // no more frames come; returns when all are written or writing has failed
   void Cancel();    // what is queued is dropped

@@ -58,6 +58,8 @@ void CAVConverterSubProcess::DoExport(IAVSource* source, int videoIndex, int aud
   std::optional<CAVEncodingThread> encoder;
   if (encodingThread_) encoder.emplace(videoIndex, audioIndex, muxer);
 
+  const auto isCancelled = [this] { return Request() == tsCancelled; };
+
   const bool both = videoIndex != noStream && audioIndex != noStream;
   DesireType want = both ? dtEither : videoIndex != noStream ? dtVideo : dtAudio;
   long long lastVideo = 0, lastAudio = 0;  // ms
@@ -67,7 +69,7 @@ void CAVConverterSubProcess::DoExport(IAVSource* source, int videoIndex, int aud
       KavroBased::KavroBased_Sleep(100);
       progress.AddPause(100);
     }
-    if (Request() == tsCancelled) break;
+    if (isCancelled()) break;
 
     IRawAudioFrame* audio = nullptr;
     IRawVideoFrame* video = nullptr;
@@ -88,26 +90,18 @@ void CAVConverterSubProcess::DoExport(IAVSource* source, int videoIndex, int aud
 
     if (videoIndex == noStream) video = nullptr;
     if (audioIndex == noStream) audio = nullptr;
-    if (!encoder) {
+    if (encoder) {
+      if (!encoder->Push(video, audio, isCancelled)) break;
+    } else {
       if (video && !muxer->WriteVideo(videoIndex, video)) ThrowPending("Can't write video");
       if (audio && !muxer->WriteAudio(audioIndex, audio)) ThrowPending("Can't write audio");
-    } else {
-      SFramePair frames{Owned<IRawVideoFrame>(video ? video->Clone() : nullptr),
-                        Owned<IRawAudioFrame>(audio ? audio->Clone() : nullptr)};
-      if ((video && !frames.video) || (audio && !frames.audio)) ThrowPending("No enough memory");
-      unsigned code = 0;
-      while (!encoder->Push(frames)) {
-        if (Request() == tsCancelled || encoder->GetExitCode(code)) break;
-        KavroBased::KavroBased_Sleep(1);
-      }
-      if (encoder->GetExitCode(code)) break;
     }
     const long long clock = videoIndex != noStream ? lastVideo : lastAudio;
     if (task->lengthMs != -1 && clock - *first >= task->lengthMs) break;
   }
 
   if (!encoder) return;
-  if (Request() == tsCancelled) encoder->Cancel();
+  if (isCancelled()) encoder->Cancel();
   encoder->Complete();
   if (encoder->GetThreadException().GetCode() != 0) throw CBaseException(encoder->GetThreadException());
 }

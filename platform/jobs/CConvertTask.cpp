@@ -146,7 +146,9 @@ const ConvertTaskInfo* CConvertTask::Update() {
 
 bool CConvertTask::Abort() {
   Update();
-  if (phase_ == Phase::Ended || WritesDisc()) return false;
+  const int state = SharedState(*record_);
+  const bool isDone = state == tsFailed || state == tsFinished;  // the worker only has to end
+  if (phase_ == Phase::Ended || isDone || WritesDisc()) return false;
   if (phase_ == Phase::Waiting) {
     End(tsCancelled);
   } else if (!aborted_) {
