@@ -138,19 +138,17 @@ TEST_F(MenuTemplates, CanBeReadFromTheSofa) {
 
 TEST_F(MenuTemplates, ShowThumbnailsUndistortedAndWhole) {
   for (const Page& page : pages_) {
-    const auto check = [&](const Rect& window, const char* mask, const Entry& entry) {
+    const auto check = [&](const Rect& window, const Entry& entry) {
       const QRect w = Box(window), box = RestOf(entry);
-      const QImage cut(mask);
-      EXPECT_EQ(cut.pixelColor(cut.rect().center()), QColor(Qt::white)) << page.name << ": shines through";
       const double shape = double(page.size.width()) / page.size.height();
       EXPECT_NEAR(double(w.width()) / w.height(), shape, 0.05 * shape) << page.name;
       // Editor and disc keep the window as fractions of the box; none may lose a pixel on the way back.
       EXPECT_EQ(int(box.width() * (double(w.width()) / box.width())), w.width()) << page.name;
       EXPECT_EQ(int(box.height() * (double(w.height()) / box.height())), w.height()) << page.name;
     };
-    for (const SonVideoBtn& t : page.layout.buttons.thumbnails) check(t.window, t.mask, t.entry);
+    for (const SonVideoBtn& t : page.layout.buttons.thumbnails) check(t.window, t.entry);
     if (page.thumbnails)
-      for (const MainThumbnail& t : *page.thumbnails) check(t.window, t.mask, t.entry);
+      for (const MainThumbnail& t : *page.thumbnails) check(t.window, t.entry);
   }
 }
 

@@ -126,8 +126,7 @@ void CDesign::Element(const XmlElement& e, const XmlElement* page) {
     return xml_.writeEndElement();
   }
   static const QSet<QString> own = {"at", "frame", "fade", "size", "face", "color", "bold", "sign", "later"};
-  // Masks are white: one without a clear pixel is read by its brightness.
-  static const QSet<QString> highlights = {"hover", "down", "normal"};
+  static const QSet<QString> shapes = {"mask", "hover", "down", "normal"};
   const int frame = e.Int("frame", 0, 0, 100);
   int later = 0;
   for (const QString& at : e.Text("at").split(' ', Qt::SkipEmptyParts)) {
@@ -141,10 +140,9 @@ void CDesign::Element(const XmlElement& e, const XmlElement* page) {
         Write(qPrintable(name), value);
         continue;
       }
-      const bool isMask = name == "mask";
-      const QColor shape = isMask ? Qt::white : highlights.contains(name) ? Fill() : QColor();
+      const QSize size = name == "mask" ? window.size() : box.size();
       const QString sign = name == "bg" ? SignOf(e) : "";
-      Write(qPrintable(name), Drawn(value, shape, isMask ? window.size() : box.size(), frame, sign));
+      Write(qPrintable(name), Drawn(value, shapes.contains(name), size, frame, sign));
     }
     if (frame) Write("window", Numbers(window.translated(-box.topLeft())));
     if (e.name == "TextPic") Text(e, e);
@@ -218,7 +216,7 @@ QString CDesign::SignOf(const XmlElement& button) const {
   return sign.isEmpty() ? signs.value(button.Int("function", 0, 0, 10)) : sign;
 }
 
-QString CDesign::Drawn(const QString& name, const QColor& shape, QSize size, int frame, const QString& sign) {
+QString CDesign::Drawn(const QString& name, bool hardEdged, QSize size, int frame, const QString& sign) {
   const QString drawn = (IsTemplate() ? "" : "styles/") +
                         QString(name).replace('/', '-').replace(".svg", sign.isEmpty() ? "" : '-' + sign) +
                         QString("-%1x%2.png").arg(size.width()).arg(size.height());
@@ -227,8 +225,8 @@ QString CDesign::Drawn(const QString& name, const QColor& shape, QSize size, int
 
   Words words;
   if (!sign.isEmpty()) words["icon"] = icons_.RequiredChild(qPrintable(sign)).Text("d");
-  QImage picture = Draw(source_ + name, size, frame, shape.isValid() ? kFinest : kFine, words);
-  if (shape.isValid()) picture = HardEdged(picture, shape);
+  QImage picture = Draw(source_ + name, size, frame, hardEdged ? kFinest : kFine, words);
+  if (hardEdged) picture = HardEdged(picture, Fill());
   QDir().mkpath(QFileInfo(path).path());
   if (!picture.save(path)) Throw(e_FileOperation, "Can't write " + path.toStdString());
   return drawn;

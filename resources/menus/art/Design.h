@@ -39,8 +39,7 @@ class CDesign {
   void Text(const XmlElement& e, const XmlElement& owner);  // the label's button, or the text itself
   void Place(const XmlElement& e, const QRect& box, int later = 0);
   QString Copied(const QString& name);
-  // With a colour, the picture is a shape: hard-edged and of that colour alone.
-  QString Drawn(const QString& name, const QColor& shape, QSize size, int frame, const QString& sign);
+  QString Drawn(const QString& name, bool hardEdged, QSize size, int frame, const QString& sign);
   QString SignOf(const XmlElement& button) const;
   void Save(const QString& name);
   const XmlElement& Page(const char* name, const QString& ratio) const;
