@@ -103,6 +103,18 @@ TEST_F(MenuTemplates, AreAllThereWithTheirPreviews) {
   EXPECT_GE(store.GetButtonStyles()->switches.count, 4 * 4);
 }
 
+TEST_F(MenuTemplates, TellWhereTheWayUpLeads) {
+  const auto up = [](const PageLayout& layout) {
+    for (const SwitchBtn& button : layout.buttons.switches)
+      if (button.function == e_UpOneLevel) return QImage(button.bg);
+    return QImage();
+  };
+  for (const Page& page : pages_) {
+    EXPECT_NE(up(page.info.title.first43), up(page.info.chapter.first43)) << page.name;
+    EXPECT_EQ(up(page.info.title.next169), up(page.info.remark.first169)) << page.name;
+  }
+}
+
 TEST_F(MenuTemplates, KeepWhatMattersInsideTheSafeArea) {
   for (const Page& page : pages_) {
     const int x = 72, y = page.size.height() / 10;

@@ -210,10 +210,12 @@ QString CDesign::Copied(const QString& name) {
 }
 
 QString CDesign::SignOf(const XmlElement& button) const {
+  const int function = button.Int("function", 0, 0, 10);
   static const QMap<int, QString> signs = {
-      {e_PreviousPage, "previous"}, {e_NextPage, "next"}, {e_FirstPage, "first"}, {e_UpOneLevel, up_}};
+      {e_PreviousPage, "previous"}, {e_NextPage, "next"}, {e_FirstPage, "first"}};
   const QString sign = button.Text("sign");
-  return sign.isEmpty() ? signs.value(button.Int("function", 0, 0, 10)) : sign;
+  if (!sign.isEmpty()) return sign;
+  return function == e_UpOneLevel ? up_ : signs.value(function);
 }
 
 QString CDesign::Drawn(const QString& name, bool hardEdged, QSize size, int frame, const QString& sign) {
