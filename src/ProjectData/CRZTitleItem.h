@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <memory>
 #include <mutex>
 #include <vector>
@@ -100,8 +101,8 @@ class CRZTitleItem final : public IRZPlaySourceItem,
   CRZChapterItem* GetChapter(int index) const;  // below 0: the last one; null: none
   CRZChapterItem* GetChapterByName(QString name) const;
   void updateChapterQvlFile();
-  void
-  UpdateChapterThumbnail();  // pictures of the title as it is now; children's chapters have theirs already
+  // Pictures of the title as it is now. Chapters of children have those already.
+  void UpdateChapterThumbnail();
 
  private:
   CRZTitleItem(const CRZTitleItem& other);
@@ -113,8 +114,8 @@ class CRZTitleItem final : public IRZPlaySourceItem,
 
   QString m_name;
   CItemFile m_thumbnail{".png"}, m_qvl{".qvl"};
-  TitleSourceMode m_mode = e_ChildrenAsTheyAre;
-  DVDFrameRatio m_ratio = e_Ratio4x3;
+  std::atomic<TitleSourceMode> m_mode = e_ChildrenAsTheyAre;  // players ask for sizes on their own threads
+  std::atomic<DVDFrameRatio> m_ratio = e_Ratio4x3;
   RZFrameCropZoomType m_zoom = e_ZoomKeep;
   CBaseTime m_duration;
 

@@ -21,15 +21,23 @@ Size OutputSize(CRZVideoItem* item, int width, int height, bool keepAspect, bool
                   : Size{width, static_cast<int>(width / ratio)};
 }
 
+Owned<AVBased::IAVSource> OpenForPictures(CRZVideoItem* item) {
+  if (!NotNull(item)->OpenImporter()) ThrowPending("The film can't be opened");
+  Owned<AVBased::IAVSource> source(item->GetImporter()->CreateRawSource(
+      item->GetCurMovieID(), item->GetCurVideoStreamID(), AVBased::noStream));
+  if (!source) ThrowPending("The film can't be played");
+  // Several threads would decode the pictures behind the one that is wanted.
+  if (auto* set = static_cast<AVBased::IAVSourcePropertySet*>(source->GetInterface("IAVSourceSetProperty")))
+    set->SetProperty(AVBased::spMultiThreadedDecoding, false);
+  return source;
+}
+
 }  // namespace
 
 bool GrapVideoItemPic(CRZVideoItem* item, int offset, std::string path, RZImageFormatType format, int width,
                       int height, bool keepAspect, bool byHeight) {
   return Guard(false, [&] {
-    if (!NotNull(item)->OpenImporter()) ThrowPending("The film can't be opened");
-    const Owned<AVBased::IAVSource> source(item->GetImporter()->CreateRawSource(
-        item->GetCurMovieID(), item->GetCurVideoStreamID(), AVBased::noStream));
-    if (!source) ThrowPending("The film can't be played");
+    const Owned<AVBased::IAVSource> source = OpenForPictures(item);
     CRZAVBaseGrapPic grabber(source.get(), item->GetTrimStartPoint().ToMillisecond() + offset,
                              item->IsEnableDeinterlace());
     const Size size = OutputSize(item, width, height, keepAspect, byHeight);
@@ -43,12 +51,7 @@ CRZVideoItemPicGrapper::CRZVideoItemPicGrapper(AVBased::IAVManager* manager, CRZ
 bool CRZVideoItemPicGrapper::GrapPic(std::string path, RZImageFormatType format, int width, int height,
                                      bool keepAspect, bool byHeight) {
   return Guard(false, [&] {
-    if (!m_source) {
-      if (!NotNull(m_item)->OpenImporter()) ThrowPending("The film can't be opened");
-      m_source.reset(m_item->GetImporter()->CreateRawSource(
-          m_item->GetCurMovieID(), m_item->GetCurVideoStreamID(), AVBased::noStream));
-      if (!m_source) ThrowPending("The film can't be played");
-    }
+    if (!m_source) m_source = OpenForPictures(m_item);
     AVBased::IRawVideoFrame* frame =
         ReadPictureAt(m_source.get(), m_item->GetTrimStartPoint().ToMillisecond());
 

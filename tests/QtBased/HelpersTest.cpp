@@ -40,18 +40,26 @@ TEST(Formatting, IsTheSameInEveryLanguage) {
       "<font size=\"20\" color=\"#FF0102AB\" face=\"Roboto\" fontstyle=\"italic underline \">a < b</font>");
 }
 
+// Gives the test a system folder for temporary files of its own.
+class TmpFolder : public testing::Test {
+ protected:
+  TmpFolder() { qputenv("TMPDIR", tmp.path().toUtf8()); }
+  ~TmpFolder() override { qunsetenv("TMPDIR"); }
+  const QTemporaryDir tmp;
+};
+
 // What another instance gets while this one runs.
 std::string PathOfAnotherInstance() {
   KavroBased::CChildProcess other;
   other.Start(KavroBased::get_executable_path(),
-              {"--gtest_filter=TmpFolder.DISABLED_Tell", "--gtest_also_run_disabled_tests"});
+              {"--gtest_filter=AnotherInstance.DISABLED_TellsItsFolder", "--gtest_also_run_disabled_tests"});
   EXPECT_TRUE(other.Wait());
   QFile told(QDir::tempPath() + "/told");
   EXPECT_TRUE(told.open(QIODevice::ReadOnly));
   return told.readAll().toStdString();
 }
 
-TEST(TmpFolder, DISABLED_Tell) {
+TEST(AnotherInstance, DISABLED_TellsItsFolder) {
   const std::string path = GetAppTmpDirPath();
   KavroBased::delete_dir(path.c_str());  // as every start does
   QFile told(QDir::tempPath() + "/told");
@@ -59,9 +67,7 @@ TEST(TmpFolder, DISABLED_Tell) {
   told.write(GetAppTmpDirPath().c_str());
 }
 
-TEST(TmpFolder, BelongsToOneInstance) {
-  const QTemporaryDir tmp;
-  qputenv("TMPDIR", tmp.path().toUtf8());
+TEST_F(TmpFolder, BelongsToOneInstance) {
   const QString mine = QString::fromStdString(GetAppTmpDirPath());
   EXPECT_EQ(QFile::permissions(mine) & (QFile::ReadGroup | QFile::ReadOther), 0);
   EXPECT_TRUE(QImage(8, 8, QImage::Format_RGB32).save(mine + "/mine.png"));
@@ -75,9 +81,8 @@ TEST(TmpFolder, BelongsToOneInstance) {
   EXPECT_TRUE(QDir(mine).exists());
 }
 
-TEST(TmpFolder, IsNeverAPlantedLink) {
-  const QTemporaryDir tmp, victim;
-  qputenv("TMPDIR", tmp.path().toUtf8());
+TEST_F(TmpFolder, IsNeverAPlantedLink) {
+  const QTemporaryDir victim;
   ASSERT_TRUE(QDir(victim.path()).mkdir("precious"));
   ASSERT_TRUE(QFile::link(victim.path(), tmp.filePath("test-QtBased")));
   KavroBased::delete_dir(GetAppTmpDirPath().c_str());

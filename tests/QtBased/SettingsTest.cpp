@@ -8,38 +8,11 @@
 #include <QTemporaryDir>
 #include <optional>
 
+#include "FakeCredentialStore.h"
 #include "KavroBased/service/Exception.h"
 #include "QtBased/AppConfigure/AppConfigKeys.h"
 #include "QtBased/AppConfigure/CAppFixedInfo.h"
 #include "QtBased/AppConfigure/CAppVariableInfo.h"
-
-namespace {
-
-struct Keyring : ICredentialStore {
-  CredResult state = CredResult::Absent;
-  std::string key;
-  bool refuses = false;
-  int changes = 0;
-
-  CredResult Read(const char*, std::string& value) override {
-    if (state == CredResult::Found) value = key;
-    return state;
-  }
-  bool Write(const char*, const char* value) override {
-    ++changes;
-    if (!refuses) key = value;
-    return !refuses;
-  }
-  bool Erase(const char* name) override { return Write(name, ""); }
-  void Release() override {}
-};
-
-Keyring keyring;
-
-}  // namespace
-
-// The tests link this one in place of the desktop's.
-ICredentialStore* CreateCredentialStore(const char*) { return &keyring; }
 
 namespace {
 
@@ -49,7 +22,7 @@ class Settings : public testing::Test {
     if (geteuid() == 0) {  // nothing is read-only to root
       ASSERT_EQ(seteuid(65534), 0);
     }
-    keyring = {};
+    fakeCredentials = {};
     folder.emplace();
     qputenv("XDG_DATA_HOME", folder->filePath("data").toUtf8());
     qputenv("HOME", folder->path().toUtf8());
@@ -178,28 +151,25 @@ TEST_F(Settings, TheAccessKeyLivesInTheKeyringOnly) {
   };
   const auto read = [&](CAppVariableInfo& store) { store.GetInfoValue(name, ""); };
 
-  keyring.state = CredResult::Unavailable;
+  fakeCredentials = {};
+  fakeCredentials.locked = true;
   run(read);
-  EXPECT_EQ(keyring.changes, 0) << "a locked keyring keeps what it holds";
-
-  keyring.refuses = true;
+  EXPECT_EQ(fakeCredentials.calls, 1) << "asked once, and nothing written that might replace a key";
   Write(file, old);
   run(read);
   EXPECT_TRUE(Read(file).contains("=old")) << "the only copy stays";
 
-  keyring = {};
+  fakeCredentials.locked = false;
   run(read);
-  EXPECT_EQ(keyring.key, "old");
+  EXPECT_EQ(fakeCredentials.items[name], "old");
   EXPECT_FALSE(Read(file).contains(name));
-
-  keyring.state = CredResult::Found;
   run([&](CAppVariableInfo& store) {
     EXPECT_EQ(store.GetInfoValue(name), "old");
     store.SetInfoValue(name, "new");
   });
-  EXPECT_EQ(keyring.key, "new");
+  EXPECT_EQ(fakeCredentials.items[name], "new");
   run([&](CAppVariableInfo& store) { store.SetInfoValue(name, ""); });
-  EXPECT_EQ(keyring.key, "");
+  EXPECT_TRUE(fakeCredentials.items.empty());
   EXPECT_FALSE(Read(file).contains(name));
 }
 

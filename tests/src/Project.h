@@ -88,3 +88,21 @@ inline double Difference(const QImage& a, const QImage& b) {
     }
   return sum / 3 / a.width() / a.height();
 }
+
+// The mean strength of the sound between two times, 0 to 1.
+inline double Loudness(AVBased::IAVSource* source, unsigned from, unsigned to) {
+  source->Seek(from);
+  double sum = 0;
+  unsigned count = 0;
+  AVBased::IRawAudioFrame* sound = nullptr;
+  AVBased::IRawVideoFrame* picture = nullptr;
+  while (source->ReadFrame(&sound, &picture, nullptr, AVBased::dtAudio)) {
+    if (!sound) continue;
+    if (sound->GetTimeStamp() >= to * AVBased::audioTicksPerMs) break;
+    unsigned bytes = 0;
+    const auto* samples = reinterpret_cast<const int16_t*>(sound->GetBuffer(0, &bytes));
+    for (unsigned i = 0; i < bytes / 2; ++i) sum += std::abs(samples[i] / 32768.);
+    count += bytes / 2;
+  }
+  return count ? sum / count : 0;
+}

@@ -5,9 +5,9 @@ namespace {
 // Two titles with the films a, b, c and d, e.
 struct Films : Project {
   Films() {
-    for (const char* name : {"a.mp4", "b.mp4", "c.mp4"}) EXPECT_EQ(Import({SmallFilm(name)}), QStringList());
+    EXPECT_EQ(Import({SmallFilm("a.mp4"), SmallFilm("b.mp4"), SmallFilm("c.mp4")}), QStringList());
     manager.slot_createTitle(false);
-    for (const char* name : {"d.mp4", "e.mp4"}) EXPECT_EQ(Import({SmallFilm(name)}), QStringList());
+    EXPECT_EQ(Import({SmallFilm("d.mp4"), SmallFilm("e.mp4")}), QStringList());
   }
   std::vector<IRZSourceItem*> Find(const QString& names) const {
     std::vector<IRZSourceItem*> items;
