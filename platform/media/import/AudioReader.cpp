@@ -28,7 +28,7 @@ struct Layout {
 CAudioReader::CAudioReader(std::shared_ptr<const FilmInfo> film, size_t stream)
     : film_(std::move(film)),
       stream_(film_->streams[stream]),
-      decoder_(film_, stream_.id, false),
+      decoder_(film_, stream, false),
       input_(Take(av_frame_alloc())),
       frame_(sfS16, true, true, static_cast<unsigned>(stream_.sampleRate),
              static_cast<unsigned>(stream_.channels), 0, false) {}

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <vector>
 
 namespace AVBased {
@@ -38,28 +39,38 @@ Factors MakeFactors(const Mixture& from) {
           .black = static_cast<int16_t>(from.fullRange ? 16 : 0)};
 }
 
-inline uint8_t Clip(int value) { return static_cast<uint8_t>(std::clamp(value, 0, 255)); }
+// All in 16 bits, of which processors work on many at once.
+inline uint8_t Clip(int16_t value) { return static_cast<uint8_t>(std::clamp<int16_t>(value, 0, 255)); }
 
-void RemixChroma(const Factors& f, const uint8_t* blue, const uint8_t* red, uint8_t* toBlue, uint8_t* toRed,
-                 int16_t* lift, int count) {
-  constexpr int half = 1 << (bits - 1);
+// factor * value, with 5 bits of fraction left; value is at most 8 bits and a sign.
+inline int16_t Part(int16_t factor, int16_t value) {
+  return static_cast<int16_t>(int32_t{factor} * static_cast<int16_t>(value * 128) >> 16);
+}
+
+inline int16_t Sum(int16_t a, int16_t b) {
+  return static_cast<int16_t>(static_cast<int16_t>(a + b + 16) >> 5);
+}
+
+// The rows are changed in place; lift is what the brightness around each colour changes by.
+void RemixChroma(const Factors f, uint8_t* blue, uint8_t* red, int16_t* lift, int count) {
   for (int i = 0; i < count; ++i) {
-    const int16_t b = static_cast<int16_t>(blue[i] - 128), r = static_cast<int16_t>(red[i] - 128);
-    lift[2 * i] = lift[2 * i + 1] =
-        static_cast<int16_t>(((f.lumaBlue * b + f.lumaRed * r + half) >> bits) + f.black);
-    toBlue[i] = Clip(((f.blueBlue * b + f.blueRed * r + half) >> bits) + 128);
-    toRed[i] = Clip(((f.redBlue * b + f.redRed * r + half) >> bits) + 128);
+    const auto b = static_cast<int16_t>(blue[i] - 128), r = static_cast<int16_t>(red[i] - 128);
+    lift[i] = static_cast<int16_t>(Sum(Part(f.lumaBlue, b), Part(f.lumaRed, r)) + f.black);
+    blue[i] = Clip(static_cast<int16_t>(Sum(Part(f.blueBlue, b), Part(f.blueRed, r)) + 128));
+    red[i] = Clip(static_cast<int16_t>(Sum(Part(f.redBlue, b), Part(f.redRed, r)) + 128));
   }
 }
 
-void RemixLuma(const uint8_t* from, uint8_t* to, const int16_t* lift, int count) {
-  for (int i = 0; i < count; ++i) to[i] = Clip(from[i] + lift[i]);
+void Double(const int16_t* from, int16_t* to, int count) {
+  for (int i = 0; i < count; ++i) to[2 * i] = to[2 * i + 1] = from[i];
 }
 
-void RemixFullLuma(int16_t factor, const uint8_t* from, uint8_t* to, const int16_t* lift, int count) {
-  constexpr int half = 1 << (bits - 1);
-  for (int i = 0; i < count; ++i)
-    to[i] = Clip(((static_cast<int16_t>(from[i]) * factor + half) >> bits) + lift[i]);
+void RemixLuma(uint8_t* row, const int16_t* lift, int count) {
+  for (int i = 0; i < count; ++i) row[i] = Clip(static_cast<int16_t>(row[i] + lift[i]));
+}
+
+void RemixFullLuma(const int16_t factor, uint8_t* row, const int16_t* lift, int count) {
+  for (int i = 0; i < count; ++i) row[i] = Clip(static_cast<int16_t>(Sum(Part(factor, row[i]), 0) + lift[i]));
 }
 
 }  // namespace
@@ -82,19 +93,24 @@ Mixture MixtureOf(const AVFrame* picture) {
   }
 }
 
-void Remix(const Mixture& mixture, const Planes& from, const Planes& to, int width, int height) {
+void Remix(const Mixture& mixture, const Planes& from, const Planes& to, int width, int first, int last) {
   const Factors factors = MakeFactors(mixture);
-  std::vector<int16_t> lift(static_cast<size_t>(width) + 2);
-  for (int row = 0; row < height / 2; ++row) {
-    RemixChroma(factors, from.data[1] + row * from.stride[1], from.data[2] + row * from.stride[2],
-                to.data[1] + row * to.stride[1], to.data[2] + row * to.stride[2], lift.data(), width / 2);
+  const auto size = static_cast<size_t>(width);
+  std::vector<int16_t> half(size / 2), lift(size);
+  const auto take = [&](int plane, int row, int count) {
+    uint8_t* target = to.data[plane] + ptrdiff_t{row} * to.stride[plane];
+    const uint8_t* source = from.data[plane] + ptrdiff_t{row} * from.stride[plane];
+    if (target != source) std::memcpy(target, source, static_cast<size_t>(count));
+    return target;
+  };
+  for (int row = first; row < last; ++row) {
+    RemixChroma(factors, take(1, row, width / 2), take(2, row, width / 2), half.data(), width / 2);
+    Double(half.data(), lift.data(), width / 2);
     for (int line = 2 * row; line < 2 * row + 2; ++line) {
-      const uint8_t* source = from.data[0] + line * from.stride[0];
-      uint8_t* target = to.data[0] + line * to.stride[0];
       if (mixture.fullRange)
-        RemixFullLuma(factors.luma, source, target, lift.data(), width);
+        RemixFullLuma(factors.luma, take(0, line, width), lift.data(), width);
       else
-        RemixLuma(source, target, lift.data(), width);
+        RemixLuma(take(0, line, width), lift.data(), width);
     }
   }
 }

@@ -15,7 +15,8 @@ inline constexpr Mixture ourMixture{0.299, 0.114, false};  // BT.601, limited ra
 
 Mixture MixtureOf(const AVFrame* picture);  // a guess by size where the film doesn't tell
 
-// From any mixture to ours, in 4:2:0; from and to may be the same planes.
-void Remix(const Mixture& mixture, const Planes& from, const Planes& to, int width, int height);
+// From any mixture to ours, in 4:2:0, for some rows of colour differences and the two of brightness that each
+// belongs to. from and to may be the same planes.
+void Remix(const Mixture& mixture, const Planes& from, const Planes& to, int width, int first, int last);
 
 }  // namespace AVBased

@@ -20,9 +20,11 @@ constexpr int maxFailures = 100;               // in a row, before damage counts
 
 }  // namespace
 
-CDecoder::CDecoder(std::shared_ptr<const FilmInfo> film, int stream, bool threads)
+CDecoder::CDecoder(std::shared_ptr<const FilmInfo> film, size_t stream, bool threads)
     : film_(std::move(film)),
-      index_(stream),
+      stream_(film_->streams[stream]),
+      details_(film_->details[stream]),
+      index_(stream_.id),
       threads_(threads),
       packet_(Take(av_packet_alloc())),
       frame_(Take(av_frame_alloc())) {
@@ -31,26 +33,23 @@ CDecoder::CDecoder(std::shared_ptr<const FilmInfo> film, int stream, bool thread
 
 void CDecoder::Open() {
   codec_.reset();
-  input_ = std::make_unique<CInput>(film_->path);
-  if (index_ >= static_cast<int>(input_->get()->nb_streams))
+  input_ = std::make_unique<CInput>(film_->path, !film_->selfDescribing);
+  AVFormatContext* file = input_->get();
+  if (index_ >= static_cast<int>(file->nb_streams))
     Throw(e_MissingStream, film_->path + " has changed since it was looked at");
-  for (unsigned i = 0; i < (*input_)->nb_streams; ++i)
-    if (static_cast<int>(i) != index_) (*input_)->streams[i]->discard = AVDISCARD_ALL;
-  AVStream* stream = (*input_)->streams[index_];
-  const AVCodec* decoder = avcodec_find_decoder(stream->codecpar->codec_id);
-  if (!decoder)
-    Throw(e_NotOffered,
-          film_->path + ": there is no decoder for " + avcodec_get_name(stream->codecpar->codec_id));
+  for (unsigned i = 0; i < file->nb_streams; ++i)
+    if (static_cast<int>(i) != index_) file->streams[i]->discard = AVDISCARD_ALL;
+  const AVCodec* decoder = avcodec_find_decoder(details_.codec->codec_id);
+  if (!decoder) Throw(e_NotOffered, film_->path + ": there is no decoder for " + stream_.codec);
   codec_ = Take(avcodec_alloc_context3(decoder));
-  int error = avcodec_parameters_to_context(codec_.get(), stream->codecpar);
+  int error = avcodec_parameters_to_context(codec_.get(), details_.codec.get());
   if (error < 0) ThrowAV(film_->path, error);
-  codec_->pkt_timebase = stream->time_base;
+  codec_->pkt_timebase = file->streams[index_]->time_base;
   codec_->thread_count = threads_ ? 0 : 1;
   codec_->max_pixels = maxPixels;
   error = avcodec_open2(codec_.get(), decoder, nullptr);
   if (error < 0) ThrowAV(film_->path, error);
-  const AVRational rate = av_guess_frame_rate(input_->get(), stream, nullptr);
-  length_ = rate.num > 0 ? av_rescale_q(1, av_inv_q(rate), ticks) : ticksPerSecond / 25;
+  length_ = stream_.rateNum > 0 ? av_rescale(ticksPerSecond, stream_.rateDen, stream_.rateNum) : 0;
   fresh_ = true;
   draining_ = found_ = timed_ = waiting_ = lost_ = false;
   shift_ = 0;
@@ -126,7 +125,7 @@ int64_t CDecoder::Straighten(int64_t time) const {
   if (codec_->codec_type != AVMEDIA_TYPE_AUDIO || block <= 0 || rate <= 0 ||
       av_q2d(stream->time_base) * rate < 2 || stream->start_time == AV_NOPTS_VALUE)
     return time;
-  const int64_t begin = av_rescale_q(stream->start_time, stream->time_base, ticks);
+  const int64_t begin = av_rescale_q(details_.start, stream->time_base, ticks);
   const int64_t samples = av_rescale(time + length_ - begin, rate, ticksPerSecond);
   const int64_t straight = (samples + block / 2) / block * block;
   if (std::abs(samples - straight) > rate / 1000) return time;
@@ -149,7 +148,7 @@ bool CDecoder::Position(int64_t time) {
   AVFormatContext* file = input_->get();
   // Where only pictures are listed in the file's index, sound is found through them.
   int index = index_;
-  if (av_match_name(file->iformat->name, "matroska,webm,flv"))
+  if (av_match_name("matroska", film_->format) || av_match_name("flv", film_->format))
     for (const StreamInfo& stream : film_->streams)
       if (stream.type == stVideo) index = stream.id;
   const int64_t stamp = av_rescale_q(time + film_->origin, ticks, file->streams[index]->time_base);

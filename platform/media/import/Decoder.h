@@ -8,7 +8,8 @@ namespace AVBased {
 // or sound far ahead of them, never makes the other kind pile up.
 class CDecoder {
  public:
-  CDecoder(std::shared_ptr<const FilmInfo> film, int stream, bool threads);  // opens at the beginning
+  // stream: a place in film->streams. Opens at the beginning.
+  CDecoder(std::shared_ptr<const FilmInfo> film, size_t stream, bool threads);
 
   // The next frame, valid until the next call; null at the end. Damaged parts are skipped. Throws when the
   // file can't be read on.
@@ -29,7 +30,9 @@ class CDecoder {
   int64_t Straighten(int64_t time) const;
 
   std::shared_ptr<const FilmInfo> film_;
-  int index_;
+  const StreamInfo& stream_;
+  const StreamDetails& details_;
+  const int index_;  // in the file
   bool threads_;
   std::unique_ptr<CInput> input_;
   AVOwned<AVCodecContext> codec_;

@@ -16,7 +16,8 @@ inline constexpr AVRational ticks{1, ticksPerSecond};
 // An open film or sound file. Reads this one file and nothing else: no network, no other files.
 class CInput {
  public:
-  explicit CInput(const std::string& path);  // throws why it can't be read
+  // Throws why it can't be read. analyse: looks into the streams for what the header leaves out.
+  CInput(const std::string& path, bool analyse);
 
   AVFormatContext* operator->() const { return context_.get(); }
   AVFormatContext* get() const { return context_.get(); }
@@ -32,15 +33,23 @@ struct Turn {
   bool None() const { return !transpose && !flipX && !flipY; }
 };
 
+// What a decoder of the stream needs to know.
+struct StreamDetails {
+  Turn turn;
+  AVOwned<AVCodecParameters> codec;
+  int64_t start = AV_NOPTS_VALUE;  // its first stamp
+};
+
 // What is known of a film without decoding it.
 struct FilmInfo {
   std::string path;
   const char* format = "";
-  int64_t origin = 0;               // the file's first instant on its own clock, in ticks
-  int64_t duration = 0;             // ticks
-  bool lengthFromHeader = false;    // else it was found by reading
-  std::vector<StreamInfo> streams;  // pictures and sound only; texts live as long as the program
-  std::vector<Turn> turns;          // of each stream
+  int64_t origin = 0;                  // the file's first instant on its own clock, in ticks
+  int64_t duration = 0;                // ticks
+  bool lengthFromHeader = false;       // else it was found by reading
+  std::vector<StreamInfo> streams;     // pictures and sound only; texts live as long as the program
+  std::vector<StreamDetails> details;  // of each stream
+  bool selfDescribing = false;         // the header tells all: opening it again needs no analysis
   bool interlaced = false;
   bool scrambled = false;              // copy-protected: nothing can be decoded
   std::string timecode, timecodeRate;  // frame count and "num,den", of MXF files that tell

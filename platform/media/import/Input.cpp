@@ -44,7 +44,7 @@ void ThrowAV(const std::string& path, int error, std::source_location where) {
         where);
 }
 
-CInput::CInput(const std::string& path) {
+CInput::CInput(const std::string& path, bool analyse) {
   struct stat status {};
   if (::stat(path.c_str(), &status) != 0) ThrowAV(path, AVERROR(errno));
   if (!S_ISREG(status.st_mode)) Throw(e_FileOperation, path + " is not a file");
@@ -61,7 +61,7 @@ CInput::CInput(const std::string& path) {
   error = avformat_open_input(&context, path.c_str(), format, nullptr);  // frees it on failure
   if (error < 0) ThrowAV(path, error);
   context_.reset(context);
-  error = avformat_find_stream_info(context, nullptr);
+  if (analyse) error = avformat_find_stream_info(context, nullptr);
   if (error < 0) ThrowAV(path, error);
 }
 

@@ -5,6 +5,7 @@
 
 #include "KavroBased/service/Exception.h"
 #include "media/import/Colours.h"
+#include "media/pixels/Slices.h"
 
 namespace AVBased {
 
@@ -53,15 +54,24 @@ Planes Field(Planes planes, int field) {
   return planes;
 }
 
+void Copy(const Planes& from, const Planes& to, int width, int first, int last) {  // rows of chroma
+  for (int plane = 0; plane < 3; ++plane) {
+    const int scale = plane == 0 ? 2 : 1;
+    av_image_copy_plane(to.data[plane] + ptrdiff_t{first} * scale * to.stride[plane], to.stride[plane],
+                        from.data[plane] + ptrdiff_t{first} * scale * from.stride[plane], from.stride[plane],
+                        width * scale / 2, (last - first) * scale);
+  }
+}
+
 template <class Pixel>
 void TurnPlane(const Turn& turn, const uint8_t* from, int fromStride, uint8_t* to, int toStride, int width,
-               int height) {  // of the target
-  constexpr int block = 32;   // both sides of a block stay in the cache
+               int height, int first, int last) {  // of the target, of which some rows are made
+  constexpr int block = 32;                        // both sides of a block stay in the cache
   const auto column = [&](int x) { return turn.flipX ? width - 1 - x : x; };
   const auto row = [&](int y) { return turn.flipY ? height - 1 - y : y; };
-  for (int top = 0; top < height; top += block)
+  for (int top = first; top < last; top += block)
     for (int left = 0; left < width; left += block)
-      for (int y = top; y < std::min(top + block, height); ++y) {
+      for (int y = top; y < std::min(top + block, last); ++y) {
         auto* target = reinterpret_cast<Pixel*>(to + ptrdiff_t{y} * toStride);
         for (int x = left; x < std::min(left + block, width); ++x) {
           const int sourceX = turn.transpose ? row(y) : column(x),
@@ -76,14 +86,18 @@ void TurnInto(const Turn& turn, CRawVideoFrame& from, CRawVideoFrame& to) {
     const CRawVideoFrame::FrameBuffer &source = from.GetBuffer(i), &target = to.GetBuffer(i);
     const bool packed = to.IsPacked();
     const auto plane = packed ? TurnPlane<uint32_t> : TurnPlane<uint8_t>;
-    plane(turn, source.data, static_cast<int>(source.stride), target.data, static_cast<int>(target.stride),
-          static_cast<int>(packed ? target.rowBytes / 4 : target.rowBytes), static_cast<int>(target.rows));
+    InSlices(static_cast<int>(target.rows), 64, [&](int first, int last) {
+      plane(turn, source.data, static_cast<int>(source.stride), target.data, static_cast<int>(target.stride),
+            static_cast<int>(packed ? target.rowBytes / 4 : target.rowBytes), static_cast<int>(target.rows),
+            first, last);
+    });
   }
 }
 
-void Prepare(Owned<CRawVideoFrame>& frame, unsigned format, unsigned width, unsigned height) {
+CRawVideoFrame& Prepare(Owned<CRawVideoFrame>& frame, unsigned format, unsigned width, unsigned height) {
   if (!frame || frame->GetPixelFormat() != format)
     frame.reset(CRawVideoFrame::Allocate(format, width, height));
+  return *frame;
 }
 
 }  // namespace
@@ -91,45 +105,50 @@ void Prepare(Owned<CRawVideoFrame>& frame, unsigned format, unsigned width, unsi
 CPictureMaker::CPictureMaker(unsigned width, unsigned height, const Turn& turn)
     : width_(turn.transpose ? height : width), height_(turn.transpose ? width : height), turn_(turn) {}
 
-CRawVideoFrame* CPictureMaker::Make(const AVFrame* picture) {
+CRawVideoFrame* CPictureMaker::Make(AVFrame* picture) {
   const AVPixelFormat from = WithoutRange(static_cast<AVPixelFormat>(picture->format));
   const AVPixFmtDescriptor* pixels = av_pix_fmt_desc_get(from);
   if (!pixels) Throw(e_MissingStream, "A picture has no known format");
   const bool alpha = pixels->flags & AV_PIX_FMT_FLAG_ALPHA;
   const unsigned format = alpha ? pfBGRA : pfYUV420P;
-  const unsigned width = turn_.transpose ? height_ : width_, height = turn_.transpose ? width_ : height_;
-  Prepare(memory_, format, width, height);
-  if (!turn_.None()) Prepare(scratch_, format, width_, height_);
-  CRawVideoFrame& stored = turn_.None() ? *memory_ : *scratch_;
+  const int width = static_cast<int>(width_), height = static_cast<int>(height_);  // as stored
 
-  const int storedWidth = static_cast<int>(width_), storedHeight = static_cast<int>(height_);
-  const Planes target = PlanesOf(stored);
-  Planes source = target;
-  const bool sameSize = picture->width - storedWidth == (picture->width & 1) &&
-                        picture->height - storedHeight == (picture->height & 1);
-  if (from == AV_PIX_FMT_YUV420P && sameSize)
-    source = PlanesOf(picture);
-  else
-    Scale(picture, from, alpha ? AV_PIX_FMT_BGRA : AV_PIX_FMT_YUV420P, target);
+  // A picture that the decoder needs no longer is changed where it lies.
+  const bool plain = from == AV_PIX_FMT_YUV420P && picture->width - width == (picture->width & 1) &&
+                     picture->height - height == (picture->height & 1);
+  const bool ours = plain && turn_.None() && picture->linesize[0] > 0 && av_frame_is_writable(picture);
+  Planes target = PlanesOf(picture);
+  if (!ours) target = PlanesOf(Prepare(turn_.None() ? memory_ : scratch_, format, width_, height_));
+  const Planes source = plain ? PlanesOf(picture) : target;
+  if (!plain) Scale(picture, from, alpha ? AV_PIX_FMT_BGRA : AV_PIX_FMT_YUV420P, target);
 
   const Mixture mixture = pixels->flags & AV_PIX_FMT_FLAG_RGB || alpha ? ourMixture : MixtureOf(picture);
-  if (mixture != ourMixture) {
-    if (FieldsOf(picture).interlaced && storedHeight % 4 == 0) {
-      for (int field = 0; field < 2; ++field)
-        Remix(mixture, Field(source, field), Field(target, field), storedWidth, storedHeight / 2);
-    } else {
-      Remix(mixture, source, target, storedWidth, storedHeight);
-    }
-  } else if (source.data[0] != target.data[0]) {
-    for (int i = 0; i < 3; ++i)
-      av_image_copy_plane(target.data[i], target.stride[i], source.data[i], source.stride[i],
-                          i == 0 ? storedWidth : storedWidth / 2, i == 0 ? storedHeight : storedHeight / 2);
+  const auto finish = [&](const Planes& decoded, const Planes& made, int rows) {
+    InSlices(rows / 2, 64, [&](int first, int last) {
+      if (mixture == ourMixture)
+        Copy(decoded, made, width, first, last);
+      else
+        Remix(mixture, decoded, made, width, first, last);
+    });
+  };
+  if (mixture != ourMixture && FieldsOf(picture).interlaced && height % 4 == 0) {
+    for (int field = 0; field < 2; ++field) finish(Field(source, field), Field(target, field), height / 2);
+  } else if (mixture != ourMixture || source.data[0] != target.data[0]) {
+    finish(source, target, height);
   }
-  if (!turn_.None()) TurnInto(turn_, *scratch_, *memory_);
 
   // A new frame each time: what the last reader did to the old one is gone.
-  frame_ = std::make_unique<CRawVideoFrame>(false, format, width, height, true);
-  for (unsigned i = 0; i < memory_->GetBufferCount(); ++i) frame_->GetBuffer(i) = memory_->GetBuffer(i);
+  const unsigned shownWidth = turn_.transpose ? height_ : width_,
+                 shownHeight = turn_.transpose ? width_ : height_;
+  if (!turn_.None()) {
+    TurnInto(turn_, *scratch_, Prepare(memory_, format, shownWidth, shownHeight));
+    target = PlanesOf(*memory_);
+  }
+  frame_ = std::make_unique<CRawVideoFrame>(false, format, shownWidth, shownHeight, true);
+  for (unsigned i = 0; i < frame_->GetBufferCount(); ++i) {
+    frame_->GetBuffer(i).data = target.data[i];
+    frame_->GetBuffer(i).stride = static_cast<unsigned>(target.stride[i]);
+  }
   return frame_.get();
 }
 

@@ -15,8 +15,9 @@ class CPictureMaker {
  public:
   CPictureMaker(unsigned width, unsigned height, const Turn& turn);  // as displayed
 
-  // The frame has memory of its own, which the next call uses again.
-  CRawVideoFrame* Make(const AVFrame* picture);
+  // The frame lies in the picture or in memory of its own, so it ends with the picture and with the next
+  // call.
+  CRawVideoFrame* Make(AVFrame* picture);
 
  private:
   void Scale(const AVFrame* picture, AVPixelFormat from, AVPixelFormat to, const Planes& target);

@@ -10,6 +10,7 @@
 #include "media/import/Protection.h"
 
 extern "C" {
+#include <libavutil/avstring.h>
 #include <libavutil/timecode.h>
 }
 
@@ -17,7 +18,6 @@ namespace AVBased {
 
 namespace {
 
-constexpr AVRational seconds{1, 1};
 constexpr AVRational usualRate{25, 1};
 
 double Seconds(int64_t time, AVRational base) { return static_cast<double>(time) * av_q2d(base); }
@@ -116,8 +116,9 @@ std::shared_ptr<const FilmInfo> Probe(const std::string& path) {
   auto film = std::make_shared<FilmInfo>();
   film->path = path;
   film->scrambled = IsScrambled(path);
-  CInput input(path);
+  CInput input(path, true);
   film->format = input->iformat->name;
+  film->selfDescribing = av_match_name("mov", film->format) || av_match_name("matroska", film->format);
   // A start below 0 is a sound decoder's run-up, except on the running clock of broadcasts.
   const bool runningClock = input->iformat->flags & AVFMT_TS_DISCONT;
   int64_t start = input->start_time == AV_NOPTS_VALUE ? 0 : input->start_time;
@@ -136,10 +137,10 @@ std::shared_ptr<const FilmInfo> Probe(const std::string& path) {
     const AVCodecParameters& codec = *stream->codecpar;
     const bool cover = stream->disposition & AV_DISPOSITION_ATTACHED_PIC;
     StreamInfo info;
-    Turn turn;
+    StreamDetails details;
     if (codec.codec_type == AVMEDIA_TYPE_VIDEO && !cover && codec.width > 0 && codec.height > 0) {
-      turn = ReadTurn(stream);
-      DescribeVideo(stream, turn, info);
+      details.turn = ReadTurn(stream);
+      DescribeVideo(stream, details.turn, info);
       film->interlaced |= codec.field_order > AV_FIELD_PROGRESSIVE;
     } else if (codec.codec_type == AVMEDIA_TYPE_AUDIO && codec.sample_rate > 0 &&
                codec.ch_layout.nb_channels > 0) {
@@ -155,7 +156,10 @@ std::shared_ptr<const FilmInfo> Probe(const std::string& path) {
       info.duration = Seconds(begin + stream->duration, stream->time_base) - origin;
     }
     film->streams.push_back(info);
-    film->turns.push_back(turn);
+    details.codec = Take(avcodec_parameters_alloc());
+    if (avcodec_parameters_copy(details.codec.get(), &codec) < 0) throw std::bad_alloc();
+    details.start = stream->start_time;
+    film->details.push_back(std::move(details));
   }
   if (film->streams.empty() && !film->scrambled)
     Throw(e_MissingStream, "There are neither pictures nor sound in " + path);

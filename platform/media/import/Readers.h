@@ -5,6 +5,7 @@
 #include "avsrcutils/CRawAudioFrame.h"
 #include "media/import/Decoder.h"
 #include "media/import/PictureMaker.h"
+#include "media/import/ReadAhead.h"
 
 namespace AVBased {
 
@@ -22,7 +23,7 @@ class CVideoReader {
 
   std::shared_ptr<const FilmInfo> film_;
   const StreamInfo& stream_;
-  CDecoder decoder_;
+  CReadAhead decoder_;
   CPictureMaker maker_;
   AVOwned<AVFrame> picture_, next_;  // one ahead: only its start ends a picture
   bool fetched_ = false;             // next_ holds a picture

@@ -13,9 +13,9 @@ int ToMs(int64_t time) { return static_cast<int>((time + audioTicksPerMs / 2) / 
 CVideoReader::CVideoReader(std::shared_ptr<const FilmInfo> film, size_t stream, bool threads)
     : film_(std::move(film)),
       stream_(film_->streams[stream]),
-      decoder_(film_, stream_.id, threads),
+      decoder_(film_, stream, threads),
       maker_(static_cast<unsigned>(stream_.width), static_cast<unsigned>(stream_.height),
-             film_->turns[stream]),
+             film_->details[stream].turn),
       picture_(Take(av_frame_alloc())),
       next_(Take(av_frame_alloc())) {}
 
@@ -26,9 +26,8 @@ void CVideoReader::Seek(int ms) {
 }
 
 bool CVideoReader::Fetch() {
-  const AVFrame* frame = decoder_.Next();
   av_frame_unref(next_.get());
-  fetched_ = frame && av_frame_ref(next_.get(), frame) >= 0;
+  fetched_ = decoder_.Next(next_.get());
   if (fetched_) nextTime_ = ToMs(decoder_.GetTime());
   return fetched_;
 }

@@ -22,7 +22,7 @@ inline std::string MakeClip(const std::string& name, const std::string& argument
   static const Cleanup cleanup;
   const std::string path = folder / name;
   if (std::filesystem::exists(path)) return path;
-  const std::string command = "timeout 60 ffmpeg -v error -nostdin -y " + arguments + " '" + path + "'";
+  const std::string command = "timeout 600 ffmpeg -v error -nostdin -y " + arguments + " '" + path + "'";
   EXPECT_EQ(std::system(command.c_str()), 0) << command;
   return path;
 }
