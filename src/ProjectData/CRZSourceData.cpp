@@ -54,6 +54,8 @@ CRZTitleItem* CRZSourceData::CloneTitle(int index) {
   std::unique_ptr<CRZTitleItem> copy(title->Clone());
   GiveName(copy.get());
   copy->SetAVManager(m_manager);
+  copy->UpdateQvlFile();
+  copy->updateChapterQvlFile();
   return m_titles.insert(m_titles.begin() + IndexOfTitleItem(title) + 1, std::move(copy))->get();
 }
 
