@@ -21,10 +21,10 @@ class CRZTitleItem;
 // not. // Lists: an index below 0 means the last entry, and null that there is none.
 class CRZMenuMgr : public QObject {
   Q_OBJECT
+  Q_MOC_INCLUDE("ProjectData/menu/CRZMenuButton.h")
 
  public:
   enum DataChangeType { e_NameChanged = 0, e_ContentChanged = 1 };  // of the titles on a page
-  Q_ENUM(DataChangeType)
 
   explicit CRZMenuMgr(QObject* parent = nullptr);
   ~CRZMenuMgr() override;

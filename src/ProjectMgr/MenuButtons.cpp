@@ -24,12 +24,12 @@ void CRZMenuMgr::SetPictures(CRZMenuButton& button, const SwitchBtn& style) {
                                                                 {pictures.GetFGHoverPicData(), style.hover},
                                                                 {pictures.GetFGDownPicData(), style.down}};
   for (const auto& [picture, path] : states) {
+    if (m_template) {
+      const Rgba& fill = m_template->fill;
+      picture->SetFillColor({fill.r, fill.g, fill.b, fill.a});
+      picture->SetHasFillColr(true);
+    }
     picture->SetPicPath(QString::fromUtf8(path));
-    if (!m_template) continue;
-    const Rgba& fill = m_template->fill;
-    picture->SetFillColor({fill.r, fill.g, fill.b, fill.a});
-    picture->SetHasFillColr(true);
-    picture->UpdateFillColor();
   }
   pictures.SetBGFilePath(QString::fromUtf8(style.bg));
 }

@@ -29,9 +29,7 @@ std::shared_ptr<const QImage> Load(const QString& path, const QColor* fill) {
 void CRZMenuButtonFGPic::SetPicPath(QString path) {
   if (path == m_path) return;
   m_path = path;
-  m_picture = Load(path, nullptr);
+  UpdateFillColor();
 }
 
-void CRZMenuButtonFGPic::UpdateFillColor() {
-  if (m_picture) m_picture = Load(m_path, m_hasFill ? &m_fill : nullptr);
-}
+void CRZMenuButtonFGPic::UpdateFillColor() { m_picture = Load(m_path, m_hasFill ? &m_fill : nullptr); }

@@ -9,7 +9,7 @@
 // share its pixels.
 class CRZMenuButtonFGPic {
  public:
-  void SetPicPath(QString path);  // loads the picture when the path is another one
+  void SetPicPath(QString path);  // loads the picture, filled if it is to be
   QString GetPicPath() const { return m_path; }
   void SetHasFillColr(bool on) { m_hasFill = on; }
   void SetFillColor(QColor color) { m_fill = color; }
