@@ -1,10 +1,11 @@
 #pragma once
 
-#include <functional>
+#include <array>
 #include <mutex>
 #include <vector>
 
 #include "KavroBased/CKavroBasedThread.h"
+#include "disc/build/CMenuPages.h"
 #include "disc/build/CommandScheme.h"
 #include "disc/build/Helpers.h"
 #include "disc/build/TimelineEncoder.h"
@@ -28,21 +29,21 @@ class CDiscJob final : public KavroBased::CKavroBasedThread {
   int Execute() override;
   void Build();
 
-  // All throw; doing_ tells what for.
-  void CheckProject();
-  void MeasureTitles();
-  void MakeTitle(int title, const std::string& disc);
+  std::vector<const DiscMenu*> Menus() const;  // in the order of pages_
+  void CheckLimits() const;
+  void CheckFiles() const;
+  void Measure();
+  void MakeTitle(size_t title, const std::string& disc);
   void MakeMainMenus(const std::string& disc);
-  void CheckMenus(const std::string& disc);
+  void CheckMenus(const std::string& disc) const;
   void MakeImage(const std::string& disc, const std::string& image);
+  std::vector<std::string> AuthorArguments(const std::string& control, const std::string& disc) const;
 
-  std::vector<PageVideos> EncodePages(const DiscMenu& menu, const std::string& name);
-  PageVideos EncodePage(const DiscPage& page, const std::string& name, const TimelineEncoder& encoder);
-  std::vector<std::string> AuthorArguments(const std::string& control, const std::string& disc);
-  double LengthOf(const DiscMenu& menu) const;
-
-  void Begin(AVBased::DiscStage stage, double total, AVBased::DiscSubStage subStage = AVBased::dssNone);
-  void Advance(double amount);
+  // Runs a piece of the work. What it throws is this kind of failure, unless a piece inside it was first.
+  template <class F>
+  void Doing(AVBased::DiscError what, F work);
+  void Begin(AVBased::DiscStage stage, AVBased::DiscSubStage subStage = AVBased::dssNone);
+  void Advance(AVBased::DiscStage stage, double amount);  // also of a stage that has yet to come
 
   AVBased::IAVManager* const manager_;
   const DiscProject project_;
@@ -51,12 +52,14 @@ class CDiscJob final : public KavroBased::CKavroBasedThread {
   std::unique_ptr<DiscStandard> standard_;
   std::unique_ptr<CCommandScheme> scheme_;
   std::vector<DiscChapters> chapters_;  // of each title
-  std::vector<double> lengths_;         // ms
   unsigned cores_ = 1;
   CHelpers helpers_;
+  std::unique_ptr<CMenuPages> pages_;  // those of each title, then the main ones
 
-  mutable std::mutex mutex_;  // of the status
+  struct Share {
+    double done = 0, total = 1;
+  };
+  mutable std::mutex mutex_;  // of all below
   AVBased::DiscStatus status_;
-  double done_ = 0, total_ = 1;  // of the stage
-  std::atomic<AVBased::DiscError> doing_ = AVBased::deVideo;
+  std::array<Share, 5> stages_;  // by DiscStage
 };

@@ -6,6 +6,7 @@
 #include <QImage>
 #include <QPainter>
 #include <cstdlib>
+#include <filesystem>
 #include <string>
 #include <vector>
 
@@ -45,6 +46,13 @@ class CDiscMaker : public testing::Test {
   std::string Path(const std::string& name) const { return folder_ + "/" + name; }
   std::string Output() const { return Path("output"); }
 
+  static std::string Read(const std::string& command) {
+    std::string text;
+    std::FILE* pipe = ::popen(command.c_str(), "r");
+    for (int c; (c = std::fgetc(pipe)) != EOF;) text += static_cast<char>(c);
+    ::pclose(pipe);
+    return text;
+  }
   static void Run(const std::string& command) { ASSERT_EQ(std::system(command.c_str()), 0) << command; }
 
   // A timeline that plays a file, or `ms` of a picture.
@@ -63,13 +71,15 @@ class CDiscMaker : public testing::Test {
   }
 
   std::string Film(int light, double seconds, const std::string& name = "") {
-    const std::string path = Path(name.empty() ? "film" + std::to_string(++files_) + ".mkv" : name);
+    const std::string path = Path("film" + std::to_string(++files_) + ".mkv");
     char grey[8];
     std::snprintf(grey, sizeof grey, "%02x%02x%02x", light, light, light);
     Run("ffmpeg -v error -f lavfi -i color=0x" + std::string(grey) + ":s=320x180:r=25:d=" +
         std::to_string(seconds) + " -f lavfi -i sine=r=48000:d=" + std::to_string(seconds) +
-        " -c:v libx264 -preset ultrafast -c:a pcm_s16le '" + path + "'");
-    return path;
+        " -c:v libx264 -preset ultrafast -c:a pcm_s16le " + path);
+    if (name.empty()) return path;
+    std::filesystem::rename(path, Path(name));
+    return Path(name);
   }
 
   AVBased::ISetDiscTitle* AddTitle(const std::string& timeline, const std::vector<double>& chapters = {0}) {

@@ -21,14 +21,15 @@ class CDiscPlayer {
   }
   ~CDiscPlayer() {
     if (player_) dvdnav_close(player_);
+    std::remove(file_.c_str());
   }
 
-  // The brightness of the whole picture that is shown next, 0 to 255; -1 when the disc has stopped.
-  int Look() {
+  // The file that now holds the next moments of the film or menu; "" when the disc has stopped.
+  std::string Record() {
     std::string film;
-    for (int units = 0; units < 3;) {
+    for (int units = 0; units < 2;) {
       const int event = Step();
-      if (event == DVDNAV_STOP) return -1;
+      if (event == DVDNAV_STOP) return "";
       if (event == DVDNAV_HOP_CHANNEL) film.clear(), units = 0;
       if (event == DVDNAV_NAV_PACKET && ++units == 1) {
         title_ = Where();
@@ -39,14 +40,18 @@ class CDiscPlayer {
         film.append(block_, sizeof block_);
       if (units > 0 && event == DVDNAV_CELL_CHANGE) break;
     }
-    const std::string file = testing::TempDir() + "look-" + std::to_string(::getpid()) + ".vob";
-    std::ofstream(file, std::ios::binary) << film;
-    const std::string command = "ffmpeg -v quiet -f mpeg -i " + file +
+    std::ofstream(file_, std::ios::binary) << film;
+    return file_;
+  }
+
+  // The brightness of the picture that is shown next, 0 to 255; -1 when the disc has stopped.
+  int Look() {
+    if (Record().empty()) return -1;
+    const std::string command = "ffmpeg -v quiet -f mpeg -i " + file_ +
                                 " -an -frames:v 1 -vf scale=2:2:flags=area -pix_fmt yuv420p -f rawvideo -";
     std::FILE* pipe = ::popen(command.c_str(), "r");
     const int luma = std::fgetc(pipe);
     ::pclose(pipe);
-    std::remove(file.c_str());
     return luma < 0 ? -1 : (luma - 16) * 255 / 219;
   }
 
@@ -66,12 +71,15 @@ class CDiscPlayer {
   void PressMenuKey() { EXPECT_EQ(dvdnav_menu_call(player_, DVD_MENU_Root), DVDNAV_STATUS_OK); }
   void PressTitleKey() { EXPECT_EQ(dvdnav_menu_call(player_, DVD_MENU_Title), DVDNAV_STATUS_OK); }
 
-  // Plays until the film ends.
+  // Plays until the film ends, also when it then begins again.
   void WatchToEnd() {
-    while (Where() == 0)
-      if (Step() == DVDNAV_STOP) return;
-    for (const int title = Where(); Where() == title;)
-      if (Step() == DVDNAV_STOP) return;
+    int title = 0;  // 0: no picture of it was seen yet
+    for (int event; (event = Step()) != DVDNAV_STOP;) {
+      const auto* cell = reinterpret_cast<const dvdnav_cell_change_event_t*>(block_);
+      const bool begins = event == DVDNAV_CELL_CHANGE && cell->cell_start == 0;
+      if (title != 0 && (begins || Where() != title)) return;
+      if (event == DVDNAV_BLOCK_OK) title = Where();
+    }
   }
 
   // Of the picture looked at last; title 0: a menu.
@@ -101,7 +109,8 @@ class CDiscPlayer {
     return event;
   }
 
+  const std::string file_ = testing::TempDir() + "look-" + std::to_string(::getpid()) + ".vob";
   dvdnav_t* player_ = nullptr;
-  char block_[2048];
+  alignas(8) char block_[2048];
   int steps_ = 0, title_ = 0, chapter_ = 0;
 };
