@@ -42,4 +42,5 @@ AVBased::IVideoDriver* CreateVideoDriver(const VideoDriverDesc* desc);  // null:
 // its paintEvent. All three on the GUI thread.
 void RegisterVideoSurface(QWidget* widget);
 void UnregisterVideoSurface(QWidget* widget);
-void PaintVideoSurface(QWidget* widget, QPainter& painter);
+// True: Present alone asked for this paint, so there is nothing to draw anew.
+bool PaintVideoSurface(QWidget* widget, QPainter& painter);
