@@ -51,6 +51,7 @@ class CRZTitleItem final : public IRZPlaySourceItem,
 
   // Take effect with the next UpdateQvlFile.
   void SwitchSourceMode(TitleSourceMode mode) { m_mode = mode; }
+  TitleSourceMode GetSourceMode() const { return m_mode; }
   void SetFrameRatio(DVDFrameRatio ratio) { m_ratio = ratio; }
   DVDFrameRatio GetFrameRatio() const { return m_ratio; }
   RZFrameCropZoomType GetFrameZoomType() const override { return m_zoom; }

@@ -1,0 +1,151 @@
+#pragma once
+
+#include <QImage>
+#include <QObject>
+#include <atomic>
+#include <memory>
+#include <mutex>
+
+#include "Preview/CTitleFollower.h"
+#include "Preview/RZPlayerRunState.h"
+#include "ProjectData/CRZAVBaseGrapPic.h"
+#include "ProjectData/IRZVideoEditInfo.h"
+#include "QtBased/DevUtils/CCropRect.h"
+#include "platform/FrameHelpers.h"
+#include "platform/IPlayer.h"
+#include "platform/IVideoDriver.h"
+#include "platform/Owned.h"
+
+class CAudioEffectProc;
+class CEffectsProc;
+class CRZImageWatermarkProc;
+class CRZTextWatermarkProc;
+
+// Plays an item of the project with its edits into a frame view, and into a second window if there is one.
+// Everything is called on the GUI thread. Pictures are drawn on the player's video thread under the drawing
+// lock: whoever holds it must not stop, close or bind.
+class CRZVideoPlayer final : public QObject {
+  Q_OBJECT
+
+ public:
+  explicit CRZVideoPlayer(QObject* parent = nullptr);
+  ~CRZVideoPlayer();
+
+  void InitPlayer();  // once the view's window is set: pictures come from now on
+
+  // ---- What plays
+
+  // Frees the source of the item before. An item that can't be played is bound all the same, without media.
+  // False: the last exception says why.
+  bool SetSourceItem(IRZPlaySourceItem* item);
+  IRZPlaySourceItem* GetSourceItem() const { return m_item; }
+  bool IsSourceItemEmpty() const { return !m_item; }
+  bool GetMediaEnabled() const { return m_mediaEnabled; }
+  IPlayer* GetAVBasedPlayer() const { return m_player.get(); }
+
+  // ---- Transport. Times in ms of the whole source
+
+  void Open();
+  void Play();  // from the start when it was stopped or closed
+  void Pause();
+  void Stop();
+  void Close(bool dropSource);
+  // False when closed. They leave the run state alone.
+  bool Seek(unsigned ms);
+  bool NextFrame();
+  bool PreFrame();
+  bool SetTrimStartPoint(unsigned ms);
+  bool SetTrimEndPoint(unsigned ms);
+  unsigned GetTrimStartPoint() const { return m_advanced->GetTrimStartPoint(); }
+  unsigned GetTrimEndPoint() const { return m_advanced->GetTrimEndPoint(); }
+
+  RZPlayerRunState GetPlayerRunState() const { return m_runState; }
+  bool IsPlayerClose() const { return m_player->GetState() == psClosed; }
+  bool Eof() const { return m_player->IsEof(); }
+  CBaseTime GetDuration() const { return m_player->GetDuration() / 1000.0; }
+  CBaseTime GetStartPoint() const { return 0; }
+  unsigned GetIPlayerCurTime() const { return m_player->GetPosition(); }
+  void SetVolume(unsigned percent) { m_volume = percent; }
+  unsigned GetVolume() const { return m_volume; }
+
+  // ---- Edits. The processors stay the caller's and must outlive what plays
+
+  void SetEffectProc(CEffectsProc* effects) { m_effects = effects; }
+  void SetImageWatermarkProc(CRZImageWatermarkProc* watermark) { m_imageWatermark = watermark; }
+  void SetTextWatermarkProc(CRZTextWatermarkProc* watermark) { m_textWatermark = watermark; }
+  void SetAudioEffectProc(CAudioEffectProc* effects) { m_audioEffects = effects; }
+  void SetOrgEffect(bool on);  // the view too shows the edits, not only the result window
+  void SetCropSupport(bool on);
+  bool GetCropSupport() const { return m_cropSupport; }
+
+  // ---- Drawing
+
+  std::unique_lock<std::recursive_mutex> LockDrawing() { return std::unique_lock(m_drawing); }
+  void SetOrgDrawWndHandle(QWidget* view);
+  void SetViewSize(QSize size);
+  void SetResultDrawWndHandle(QWidget* window);  // null: none
+  void SetResultRect(const rect_t& window);
+  void SetResultDrawRect(const rect_t& picture);
+  void SetDrawThumbnailWhenStop(bool on) { m_thumbnailWhenStopped = on; }
+  void SetEmptyViewImagePath(const QString& path);
+  void SetPreviewBtnPicInfo(const QImage* picture, const QRect& place);  // over the film, in its view units
+  void SetCropRectLineColor(const color_t& color);
+
+  void UpdateVideo();  // draws what the view should show now
+  void LayOut();       // after a change of what decides it
+  rect_t GetDrawRect();
+
+  // The crop as the user drags it, in view pixels. It is made once there is a picture to crop.
+  void UpdatePlayerCropRect();                       // takes it over from the item
+  CCropRect* GetCropRect() { return m_crop.get(); }  // under the drawing lock
+  bool GetCropRect(rect_t& crop);
+  bool SetCropRect(const rect_t& crop);
+  void slot_OnFrameCropRectChange();  // gives it to the item
+
+  bool Snapshot(int width, int height, RZImageFormatType format, const std::string& path);
+  bool GetCurPicBorderTime(long long& stamp, int& duration);
+
+ signals:
+  void signal_createAVSourceFailed(bool& retry);
+  void signal_UpdateResultRect();  // on the video thread, with every picture for the result window
+
+ private:
+  void Unbind();
+  IRZDataItem* GetItemAt(int ms) const;
+  void PlaySound(void* data, unsigned bytes, int ms);
+
+  void DoOnVideoOutputCallBack(AVBased::IRawVideoFrame* frame);
+  bool buildVideoDriver();
+  void LayOut(IRZDataItem* item);
+  AVBased::IRawVideoFrame* DrawExtendImg(AVBased::IRawVideoFrame* frame, IRZDataItem* item);
+  AVBased::IRawVideoFrame* ProcEffect(AVBased::IRawVideoFrame* frame, const IRZVideoEditInfo* edits);
+  void DrawOrgArea(AVBased::IRawVideoFrame* frame, const IRZVideoEditInfo* edits);
+  void DrawResultArea(AVBased::IRawVideoFrame* frame, const IRZVideoEditInfo* edits);
+  void DrawImageOnWnd(QImage picture, bool centred);
+
+  const Owned<IPlayer> m_player;
+  IPlayerAdvanced* const m_advanced;
+  IRZPlaySourceItem* m_item = nullptr;
+  Owned<CTitleFollower> m_follower;
+  RZPlayerRunState m_runState = e_RunClosed;
+  bool m_mediaEnabled = false;
+  std::atomic<unsigned> m_volume = 100;  // percent
+
+  CEffectsProc* m_effects = nullptr;
+  CRZImageWatermarkProc* m_imageWatermark = nullptr;
+  CRZTextWatermarkProc* m_textWatermark = nullptr;
+  CAudioEffectProc* m_audioEffects = nullptr;
+  const Owned<IAudioFrameFiller> m_sound;
+
+  std::recursive_mutex m_drawing;  // guards what follows
+  QWidget *m_view = nullptr, *m_result = nullptr;
+  Owned<AVBased::IVideoDriver> m_viewDriver, m_resultDriver;
+  Owned<IImageConverter> m_toColours;
+  bool m_selfEffect = false, m_cropSupport = false, m_thumbnailWhenStopped = true;
+  QSize m_viewSize;
+  rect_t m_drawRect, m_resultRect, m_resultDrawRect;
+  std::unique_ptr<CCropRect> m_crop;
+  color_t m_cropColor{0, 255, 0, 255};
+  QImage m_hover, m_empty;
+  QRect m_hoverPlace;
+};

@@ -1,0 +1,41 @@
+#include "Preview/PictureLayout.h"
+
+#include "ProjectData/IRZVideoEditInfo.h"
+
+namespace {
+
+QSize Fit(QSize proportions, QSize room) { return proportions.scaled(room, Qt::KeepAspectRatio); }
+
+QSize FitCrop(QSize picture, IRZDataItem* item, QSize room) {
+  const auto* edits = static_cast<IRZVideoEditInfo*>(item->GetInterFace(STR_RZ_VIDEOEDITINFO_INTERFACE_NAME));
+  if (!edits || item->GetPixelHeight() == 0) return room;
+  const rect_t crop = edits->GetCrop();
+  const int pixelRows = static_cast<int>(crop.bottom - crop.top);
+  const QSize shown(static_cast<int>(crop.right - crop.left),
+                    static_cast<int>(double(pixelRows) * item->GetViewHeight() / item->GetPixelHeight()));
+  return shown.isEmpty() || shown == picture ? room : Fit(shown, room);
+}
+
+QSize GetSize(QSize view, QSize picture, IRZDataItem* item, bool whole) {
+  if (picture.isEmpty()) return view;
+  if (whole || !item) return Fit(picture, view);
+  const auto* zoom = static_cast<IRZFrameZoomInfo*>(item->GetInterFace(STR_RZVIDEOZOOMINFO_INTERFACE_NAME));
+  switch (zoom ? zoom->GetFrameZoomType() : e_ZoomKeep) {
+    case e_ZoomFull:
+      return view;
+    case e_Zoom16x9:
+      return Fit({16, 9}, view);
+    case e_Zoom4x3:
+      return Fit({4, 3}, view);
+    default:
+      return FitCrop(picture, item, Fit(picture, view));
+  }
+}
+
+}  // namespace
+
+rect_t LayOutPicture(QSize view, QSize picture, IRZDataItem* item, bool whole) {
+  const QSize size = GetSize(view, picture, item, whole);
+  const float left = (view.width() - size.width()) * 0.5f, top = (view.height() - size.height()) * 0.5f;
+  return {left, top, left + size.width(), top + size.height()};
+}

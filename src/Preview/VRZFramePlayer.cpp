@@ -1,0 +1,195 @@
+#include "Preview/VRZFramePlayer.h"
+
+#include <QDir>
+#include <QMouseEvent>
+#include <QPainter>
+
+VRZFramePlayer::VRZFramePlayer(QWidget* parent) : QWidget(parent), m_player(new CRZVideoPlayer(this)) {
+  resize(456, 324);
+  setAttribute(Qt::WA_OpaquePaintEvent);
+  setMouseTracking(true);
+  RegisterVideoSurface(this);
+  connect(m_player, &CRZVideoPlayer::signal_UpdateResultRect, this, &VRZFramePlayer::signal_UpdateResultRect);
+}
+
+VRZFramePlayer::~VRZFramePlayer() {
+  delete m_player;  // ends its threads before the surface goes
+  UnregisterVideoSurface(this);
+}
+
+void VRZFramePlayer::InitPlayer() {
+  m_player->SetOrgDrawWndHandle(this);
+  m_player->InitPlayer();
+}
+
+void VRZFramePlayer::SetSkinPath(const QString& skin) {
+  SetEmptyViewImagePath(QDir(skin).filePath("start.png"));
+}
+
+void VRZFramePlayer::SetResultDrawWndHandle(QWidget* window) {
+  m_resultWindow = window;
+  m_player->SetResultDrawWndHandle(window);
+}
+
+// ---- Playing
+
+void VRZFramePlayer::DoStateChange(RZPlayerRunState state) {
+  if (m_resultWindow) emit signal_PlayerStateUpdata(m_player->GetMediaEnabled() ? state : e_RunClosed);
+}
+
+bool VRZFramePlayer::SetSourceItem(IRZPlaySourceItem* item) {
+  DoStateChange(e_RunClosed);
+  if (!item) Close();
+  if (!m_player->SetSourceItem(item)) return false;
+  if (m_player->GetMediaEnabled()) DoStateChange(GetPlayerRunState());
+  return true;
+}
+
+bool VRZFramePlayer::Play() {
+  if (IsSourceItemEmpty()) return false;
+  DoStateChange(e_RunPlaying);
+  m_player->Play();
+  m_player->UpdateVideo();
+  return true;
+}
+
+bool VRZFramePlayer::Pause() {
+  if (IsSourceItemEmpty()) return false;
+  if (GetPlayerRunState() == e_RunPaused) return true;
+  m_player->UpdateVideo();
+  DoStateChange(e_RunPaused);
+  m_player->Pause();
+  return true;
+}
+
+bool VRZFramePlayer::Stop() {
+  if (IsSourceItemEmpty()) return false;
+  if (IsPlayerClose()) return true;
+  m_player->Stop();
+  DoStateChange(e_RunStopped);
+  return true;
+}
+
+void VRZFramePlayer::Close() {
+  if (IsSourceItemEmpty() || IsPlayerClose()) return;
+  if (GetPlayerRunState() != e_RunStopped) Stop();
+  m_player->Close(false);
+}
+
+bool VRZFramePlayer::Seek(unsigned ms) {
+  if (IsSourceItemEmpty() || IsPlayerClose()) return false;
+  const bool found = m_player->Seek(ms);
+  Play();
+  Pause();
+  return found;
+}
+
+bool VRZFramePlayer::NextFrame() {
+  if (IsSourceItemEmpty() || IsPlayerClose()) return false;
+  if (GetPlayerRunState() == e_RunStopped) Play();
+  const bool found = m_player->NextFrame();
+  Pause();
+  return found;
+}
+
+bool VRZFramePlayer::PreFrame() {
+  if (IsSourceItemEmpty() || IsPlayerClose()) return false;
+  if (GetPlayerRunState() == e_RunStopped) Play();
+  const bool found = m_player->PreFrame();
+  Pause();
+  return found;
+}
+
+// ---- Layout
+
+RZFrameCropZoomType VRZFramePlayer::GetFrameZoomType() const {
+  IRZPlaySourceItem* item = GetSourceItem();
+  const auto* zoom =
+      item ? static_cast<IRZFrameZoomInfo*>(item->GetInterFace(STR_RZVIDEOZOOMINFO_INTERFACE_NAME)) : nullptr;
+  return zoom ? zoom->GetFrameZoomType() : e_ZoomKeep;
+}
+
+void VRZFramePlayer::UpdataAfterSetFrameZoomType() {
+  m_player->LayOut();
+  m_player->UpdateVideo();
+}
+
+QRect VRZFramePlayer::GetCRZDrawFrameRect() const {
+  const rect_t area = GetDrawRect();
+  return {static_cast<int>(area.left), static_cast<int>(area.top), static_cast<int>(area.right - area.left),
+          static_cast<int>(area.bottom - area.top)};
+}
+
+void VRZFramePlayer::slot_GetCropRect(rect_t& crop) {
+  m_player->UpdatePlayerCropRect();
+  m_player->GetCropRect(crop);
+}
+
+void VRZFramePlayer::slot_GetFrameWidthAndHeight(double& width, double& height) {
+  IRZPlaySourceItem* item = GetSourceItem();
+  width = item ? item->GetViewWidth() : 0;
+  height = item ? item->GetViewHeight() : 0;
+}
+
+// ---- Window
+
+bool VRZFramePlayer::event(QEvent* event) {
+  if (event->type() != QEvent::Resize) return QWidget::event(event);
+  const auto lock = m_player->LockDrawing();  // no picture is drawn while the size changes
+  return QWidget::event(event);
+}
+
+void VRZFramePlayer::resizeEvent(QResizeEvent*) {
+  m_player->SetViewSize(size());
+  m_player->UpdatePlayerCropRect();
+}
+
+void VRZFramePlayer::paintEvent(QPaintEvent*) {
+  QPainter painter(this);
+  painter.fillRect(rect(), Qt::black);
+  if (PaintVideoSurface(this, painter)) return;
+  m_player->UpdateVideo();
+  PaintVideoSurface(this, painter);  // stills are there at once
+}
+
+// ---- Mouse
+
+CCropRect* VRZFramePlayer::GetDraggedCrop() {
+  return m_mouseOperation && GetCropSupport() ? m_player->GetCropRect() : nullptr;
+}
+
+void VRZFramePlayer::mousePressEvent(QMouseEvent* event) {
+  emit signal_DrawFrameMousePressPos(event->pos());
+  m_player->UpdatePlayerCropRect();  // it may have been typed in meanwhile
+  const auto lock = m_player->LockDrawing();
+  if (CCropRect* crop = GetDraggedCrop())
+    crop->TriggerMouseDown(true, event->pos().x(), event->pos().y(), true, false);
+  else
+    QWidget::mousePressEvent(event);
+}
+
+void VRZFramePlayer::mouseReleaseEvent(QMouseEvent* event) {
+  const auto lock = m_player->LockDrawing();
+  if (CCropRect* crop = GetDraggedCrop())
+    crop->TriggerMouseDown(false, event->pos().x(), event->pos().y(), true, false);
+  else
+    QWidget::mouseReleaseEvent(event);
+}
+
+void VRZFramePlayer::mouseMoveEvent(QMouseEvent* event) {
+  constexpr Qt::CursorShape shapes[] = {Qt::ArrowCursor,     Qt::SizeHorCursor,   Qt::SizeFDiagCursor,
+                                        Qt::SizeVerCursor,   Qt::SizeBDiagCursor, Qt::SizeHorCursor,
+                                        Qt::SizeBDiagCursor, Qt::SizeVerCursor,   Qt::SizeFDiagCursor,
+                                        Qt::SizeAllCursor};  // by CCropRect::Part
+  emit signal_DrawFrameMouseMovePos(event->pos());
+  unsigned part = CCropRect::e_None;
+  {
+    const auto lock = m_player->LockDrawing();
+    CCropRect* crop = GetDraggedCrop();
+    if (!crop) return QWidget::mouseMoveEvent(event);
+    crop->TriggerMousePoint(event->pos().x(), event->pos().y(), true, false);
+    crop->IsMouseInRect(part);
+  }
+  setCursor(shapes[part]);
+  if (part != CCropRect::e_None && event->buttons() & Qt::LeftButton) m_player->slot_OnFrameCropRectChange();
+}
