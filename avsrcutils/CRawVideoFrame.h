@@ -71,8 +71,8 @@ class CRawVideoFrame : public IRawVideoFrame, public IMVCRawVideoFrame {
   IRawVideoFrame* CopySubsetFrame(IRawVideoFrame* frame);  // keeps and returns a clone
 
   // A frame with memory of its own for all planes, from new and ended with Free, or with delete when it is
-  // lent to others (releaseOnFree false); opaque black where the format has a black. Behind each row and plane lies room for scalers, which read and write whole vectors
-  // and round the chroma of odd sizes up.
+  // lent to others (releaseOnFree false); opaque black where the format has a black. Behind each row and
+  // plane lies room for scalers, which read and write whole vectors and round the chroma of odd sizes up.
   static CRawVideoFrame* Allocate(unsigned format, unsigned width, unsigned height,
                                   bool releaseOnFree = true);
 
