@@ -1,6 +1,7 @@
 #include "media/import/Decoder.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "KavroBased/service/Exception.h"
 
@@ -113,8 +114,11 @@ int64_t CDecoder::Stamp(const AVFrame* frame) {
       Straighten(av_rescale_q(frame->best_effort_timestamp, base, ticks)) - film_->origin + shift_;
   const bool runningClock = (*input_)->iformat->flags & AVFMT_TS_DISCONT;
   if (!timed_ || !runningClock || (time > expected - ticksPerSecond && time < expected + leap)) return time;
-  shift_ += expected - time;
-  return expected;
+  // Pictures and sound must be shifted alike, so the film's own table comes first.
+  int64_t shift = shift_ + expected - time;
+  for (const Place& place : film_->places)
+    if (std::abs(time - shift_ + place.shift - expected) < ticksPerSecond) shift = place.shift;
+  return time + shift - std::exchange(shift_, shift);
 }
 
 // Where a file counts in whole ms, sound of even blocks still begins at the sample that their number tells.
@@ -146,6 +150,14 @@ void CDecoder::Seek(int64_t time) {
 
 bool CDecoder::Position(int64_t time) {
   AVFormatContext* file = input_->get();
+  const auto place = std::upper_bound(film_->places.begin(), film_->places.end(), time,
+                                      [](int64_t wanted, const Place& other) { return wanted < other.time; });
+  if (place != film_->places.begin()) {
+    if (av_seek_frame(file, -1, std::prev(place)->position, AVSEEK_FLAG_BYTE) < 0) return false;
+    Forget();
+    shift_ = std::prev(place)->shift;
+    return true;
+  }
   // Where only pictures are listed in the file's index, sound is found through them.
   int index = index_;
   if (av_match_name("matroska", film_->format) || av_match_name("flv", film_->format))
@@ -153,11 +165,15 @@ bool CDecoder::Position(int64_t time) {
       if (stream.type == stVideo) index = stream.id;
   const int64_t stamp = av_rescale_q(time + film_->origin, ticks, file->streams[index]->time_base);
   if (av_seek_frame(file, index, stamp, AVSEEK_FLAG_BACKWARD) < 0) return false;
+  Forget();
+  return true;
+}
+
+void CDecoder::Forget() {
   avcodec_flush_buffers(codec_.get());
   draining_ = timed_ = waiting_ = false;
   lost_ = true;
   shift_ = 0;
-  return true;
 }
 
 // Many files are entered between two key pictures. False when the next one comes too late.
@@ -166,11 +182,13 @@ bool CDecoder::FindKey(int64_t time) {
   for (int i = 0; i < farthest; ++i) {
     if (!ReadPacket()) return false;
     waiting_ = true;
+    for (const Place& place : film_->places)
+      if (place.position <= packet_->pos) shift_ = place.shift;
     if (packet_->flags & AV_PKT_FLAG_KEY) break;
   }
   const int64_t stamp = packet_->pts != AV_NOPTS_VALUE ? packet_->pts : packet_->dts;
   return stamp == AV_NOPTS_VALUE ||
-         av_rescale_q(stamp, (*input_)->streams[index_]->time_base, ticks) - film_->origin <= time;
+         av_rescale_q(stamp, (*input_)->streams[index_]->time_base, ticks) - film_->origin + shift_ <= time;
 }
 
 }  // namespace AVBased

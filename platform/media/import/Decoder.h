@@ -25,6 +25,7 @@ class CDecoder {
   const AVFrame* Decode();
   bool ReadPacket();
   bool Position(int64_t time);
+  void Forget();
   bool FindKey(int64_t time);
   int64_t Stamp(const AVFrame* frame);
   int64_t Straighten(int64_t time) const;

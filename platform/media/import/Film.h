@@ -40,6 +40,13 @@ struct StreamDetails {
   int64_t start = AV_NOPTS_VALUE;  // its first stamp
 };
 
+// Where a film whose clock starts anew on its way can be entered.
+struct Place {
+  int64_t time = 0;      // ticks from the film's first instant
+  int64_t position = 0;  // byte of the file
+  int64_t shift = 0;     // what to add to the clock there
+};
+
 // What is known of a film without decoding it.
 struct FilmInfo {
   std::string path;
@@ -50,6 +57,7 @@ struct FilmInfo {
   std::vector<StreamInfo> streams;     // pictures and sound only; texts live as long as the program
   std::vector<StreamDetails> details;  // of each stream
   bool selfDescribing = false;         // the header tells all: opening it again needs no analysis
+  std::vector<Place> places;           // in order; empty when stamps tell the time all through the file
   bool interlaced = false;
   bool scrambled = false;              // copy-protected: nothing can be decoded
   std::string timecode, timecodeRate;  // frame count and "num,den", of MXF files that tell

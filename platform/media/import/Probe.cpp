@@ -6,7 +6,7 @@
 #include <mutex>
 
 #include "KavroBased/service/Exception.h"
-#include "media/import/Film.h"
+#include "media/import/Clock.h"
 #include "media/import/Protection.h"
 
 extern "C" {
@@ -67,32 +67,6 @@ void DescribeAudio(const AVCodecParameters& codec, StreamInfo& info) {
   info.type = stAudio;
   info.sampleRate = codec.sample_rate;
   info.channels = codec.ch_layout.nb_channels;
-}
-
-// Reads through the file, whose header tells no length, and returns each stream's end in seconds. What lies
-// beyond the first part of a very large file is estimated by its size.
-std::vector<double> MeasureEnds(CInput& input, double origin) {
-  constexpr int64_t enough = int64_t{1} << 28;  // bytes
-  std::vector<double> ends(input->nb_streams, 0);
-  const AVOwned<AVPacket> packet = Take(av_packet_alloc());
-  int64_t read = 0;
-  while (read < enough && av_read_frame(input.get(), packet.get()) >= 0) {
-    const AVStream* stream = input->streams[packet->stream_index];
-    double& end = ends[static_cast<size_t>(packet->stream_index)];
-    const int64_t stamp = packet->pts != AV_NOPTS_VALUE ? packet->pts : packet->dts;
-    const double length = packet->duration > 0 ? Seconds(packet->duration, stream->time_base)
-                          : stream->codecpar->codec_type == AVMEDIA_TYPE_VIDEO
-                              ? av_q2d(av_inv_q(FrameRate(stream)))
-                              : 0;
-    end = std::max(
-        end, stamp == AV_NOPTS_VALUE ? end + length : Seconds(stamp, stream->time_base) - origin + length);
-    read += packet->size;
-    av_packet_unref(packet.get());
-  }
-  const int64_t size = avio_size(input->pb), here = avio_tell(input->pb);
-  if (read >= enough && here > 0 && size > here)
-    for (double& end : ends) end *= static_cast<double>(size) / static_cast<double>(here);
-  return ends;
 }
 
 void ReadTimecode(const AVFormatContext* context, FilmInfo& film) {
@@ -164,9 +138,10 @@ std::shared_ptr<const FilmInfo> Probe(const std::string& path) {
   if (film->streams.empty() && !film->scrambled)
     Throw(e_MissingStream, "There are neither pictures nor sound in " + path);
   ReadTimecode(input.get(), *film);
-  if (guessed) {
-    const std::vector<double> ends = MeasureEnds(input, origin);
-    for (StreamInfo& info : film->streams) info.duration = ends[static_cast<size_t>(info.id)];
+  if (guessed || (runningClock && !HasSteadyClock(input))) {
+    Measured measured = Measure(input, film->origin);
+    for (StreamInfo& info : film->streams) info.duration = measured.ends[static_cast<size_t>(info.id)];
+    film->places = std::move(measured.places);
     length = 0;
   }
   for (const StreamInfo& info : film->streams) length = std::max(length, info.duration);

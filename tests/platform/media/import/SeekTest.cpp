@@ -1,3 +1,4 @@
+#include <fstream>
 #include <map>
 
 #include "Clips.h"
@@ -24,6 +25,19 @@ const int16_t* Samples(IRawAudioFrame* sound, unsigned* count) {
   return reinterpret_cast<const int16_t*>(data);
 }
 
+size_t PlaceOf(int64_t time) {
+  return static_cast<size_t>((time * 48 + audioTicksPerMs / 2) / audioTicksPerMs);
+}
+
+// Two recordings in one file: the clock starts anew in the middle.
+std::string MakeJoined(const std::string& name, const std::string& film) {
+  const std::string part = MakeClip("part.ts", film + "-c:v libx264 -g 50 -c:a mp2");
+  const std::string path = std::filesystem::path(part).parent_path() / name;
+  std::ofstream(path, std::ios::binary)
+      << std::ifstream(part, std::ios::binary).rdbuf() << std::ifstream(part, std::ios::binary).rdbuf();
+  return path;
+}
+
 }  // namespace
 
 // What a seek finds is compared with what reading from the start gave for that time. The tone rises all the
@@ -42,11 +56,14 @@ TEST(FFImporter, SeeksToExactlyThatPictureAndSound) {
       {"raw.h264", "-an -c:v libx264"},
       {"music.mp3", "-vn -q:a 4"},
       {"music.flac", "-vn"},
+      {"joined.ts", ""},
   };
   for (const auto& [name, arguments] : clips) {
     SCOPED_TRACE(name);
-    const Owned<IAVSource> source = OpenSource(MakeClip(name, film + arguments));
+    const std::string path = arguments.empty() ? MakeJoined(name, film) : MakeClip(name, film + arguments);
+    const Owned<IAVSource> source = OpenSource(path);
     ASSERT_TRUE(source);
+    EXPECT_NEAR(source->GetDuration(), arguments.empty() ? 16000 : 8000, 200);
     std::map<int, uint64_t> pictures;
     std::vector<int16_t> sound;
     int64_t soundStart = -1;
@@ -58,11 +75,13 @@ TEST(FFImporter, SeeksToExactlyThatPictureAndSound) {
       if (soundStart < 0) soundStart = audio->GetTimeStamp();
       unsigned count;
       const int16_t* samples = Samples(audio, &count);
+      sound.resize(PlaceOf(audio->GetTimeStamp() - soundStart));
       sound.insert(sound.end(), samples, samples + count);
     }
     bool hasVideo, hasAudio;
     source->HasAV(&hasVideo, &hasAudio);
-    for (int ms : {0, 40, 1999, 3961, 7300, 5555, 4000, 7777, 1}) {
+    for (int ms : {0, 40, 1999, 3961, 7300, 5555, 4000, 7777, 1, 12345}) {
+      if (ms > source->GetDuration()) continue;
       source->Seek(static_cast<unsigned>(ms));
       if (hasVideo) {
         ASSERT_TRUE(source->ReadFrame(&audio, &video, nullptr, dtVideo)) << ms;
@@ -75,7 +94,7 @@ TEST(FFImporter, SeeksToExactlyThatPictureAndSound) {
         ASSERT_TRUE(source->ReadFrame(&audio, &video, nullptr, dtAudio)) << ms;
         EXPECT_NEAR(double(audio->GetTimeStamp()), double(std::max(soundStart, ms * audioTicksPerMs)), 210)
             << ms;
-        const auto place = size_t((audio->GetTimeStamp() - soundStart) * 48 / audioTicksPerMs + 0.5);
+        const size_t place = PlaceOf(audio->GetTimeStamp() - soundStart);
         unsigned count;
         const int16_t* samples = Samples(audio, &count);
         int worst = 0;

@@ -1,0 +1,102 @@
+#include "media/import/Clock.h"
+
+#include <algorithm>
+
+namespace AVBased {
+
+namespace {
+
+constexpr int64_t enough = int64_t{1} << 30;        // bytes
+constexpr int64_t placeStep = ticksPerSecond / 2;   // between two places that can be entered
+constexpr int64_t backwards = ticksPerSecond / 10;  // by which no stream's own stamps go back
+constexpr int64_t leap = 10 * ticksPerSecond;       // a clock that runs further ahead was set anew
+constexpr int64_t joint = ticksPerSecond / 25;      // from the last stamp of a part to the first of the next
+
+bool HasFrames(const AVStream* stream) {
+  const AVMediaType type = stream->codecpar->codec_type;
+  return (type == AVMEDIA_TYPE_VIDEO || type == AVMEDIA_TYPE_AUDIO) &&
+         !(stream->disposition & AV_DISPOSITION_ATTACHED_PIC);
+}
+
+int64_t StampOf(const AVPacket* packet, const AVStream* stream) {
+  const int64_t stamp = packet->dts != AV_NOPTS_VALUE ? packet->dts : packet->pts;
+  return stamp == AV_NOPTS_VALUE ? stamp : av_rescale_q(stamp, stream->time_base, ticks);
+}
+
+// Of the first packet at or behind a byte of the file.
+int64_t ClockAt(CInput& input, int64_t position) {
+  if (av_seek_frame(input.get(), -1, position, AVSEEK_FLAG_BYTE) < 0) return AV_NOPTS_VALUE;
+  const AVOwned<AVPacket> packet = Take(av_packet_alloc());
+  for (int i = 0; i < 200 && av_read_frame(input.get(), packet.get()) >= 0; ++i) {
+    const AVStream* stream = input->streams[packet->stream_index];
+    const int64_t stamp = HasFrames(stream) ? StampOf(packet.get(), stream) : AV_NOPTS_VALUE;
+    av_packet_unref(packet.get());
+    if (stamp != AV_NOPTS_VALUE) return stamp;
+  }
+  return AV_NOPTS_VALUE;
+}
+
+}  // namespace
+
+bool HasSteadyClock(CInput& input) {
+  constexpr int samples = 24;
+  const int64_t size = avio_size(input->pb);
+  std::vector<int64_t> clock;
+  for (int i = 0; i < samples; ++i) {
+    const int64_t stamp = ClockAt(input, size / samples * i);
+    if (stamp != AV_NOPTS_VALUE) clock.push_back(stamp);
+  }
+  av_seek_frame(input.get(), -1, 0, AVSEEK_FLAG_BYTE);
+  if (clock.size() < 2) return true;
+  const int64_t usual = (clock.back() - clock.front()) / static_cast<int64_t>(clock.size() - 1);
+  return std::adjacent_find(clock.begin(), clock.end(), [&](int64_t a, int64_t b) {
+           return b < a - ticksPerSecond || b > a + 4 * usual + leap;
+         }) == clock.end();
+}
+
+Measured Measure(CInput& input, int64_t origin) {
+  const bool runningClock = input->iformat->flags & AVFMT_TS_DISCONT;
+  Measured measured;
+  measured.ends.resize(input->nb_streams);
+  std::vector<int64_t> ends(input->nb_streams), lasts(input->nb_streams, INT64_MIN / 2);
+  int64_t last = 0, shift = 0, nextPlace = INT64_MIN;
+  int64_t read = 0;
+  const AVOwned<AVPacket> packet = Take(av_packet_alloc());
+  for (; read < enough && av_read_frame(input.get(), packet.get()) >= 0; av_packet_unref(packet.get())) {
+    read += packet->size;
+    const auto index = static_cast<size_t>(packet->stream_index);
+    const AVStream* stream = input->streams[index];
+    if (!HasFrames(stream) || index >= ends.size()) continue;
+    int64_t length = av_rescale_q(packet->duration, stream->time_base, ticks);
+    if (length <= 0 && stream->codecpar->codec_type == AVMEDIA_TYPE_VIDEO && stream->avg_frame_rate.num > 0)
+      length = av_rescale_q(1, av_inv_q(stream->avg_frame_rate), ticks);
+    const int64_t stamp = StampOf(packet.get(), stream);
+    if (stamp == AV_NOPTS_VALUE) {
+      ends[index] += length;
+      continue;
+    }
+    int64_t time = stamp - origin + shift;
+    if (runningClock && read > packet->size && (time < lasts[index] - backwards || time > last + leap)) {
+      shift += last + joint - time;
+      time = last + joint;
+      nextPlace = time;
+    }
+    lasts[index] = time;
+    last = std::max(last, time);
+    const int64_t late = packet->pts != AV_NOPTS_VALUE && packet->dts != AV_NOPTS_VALUE
+                             ? av_rescale_q(packet->pts - packet->dts, stream->time_base, ticks)
+                             : 0;
+    ends[index] = std::max(ends[index], time + late + length);
+    if (runningClock && time >= nextPlace && packet->pos >= 0) {
+      measured.places.push_back({time, packet->pos, shift});
+      nextPlace = time + placeStep;
+    }
+  }
+  const int64_t size = avio_size(input->pb), here = avio_tell(input->pb);
+  const double more = read >= enough && here > 0 && size > here ? double(size) / double(here) : 1;
+  for (size_t i = 0; i < ends.size(); ++i) measured.ends[i] = double(ends[i]) / ticksPerSecond * more;
+  if (shift == 0) measured.places.clear();
+  return measured;
+}
+
+}  // namespace AVBased

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "media/import/Film.h"
+
+namespace AVBased {
+
+// Discs and recordings carry a running clock, which starts anew where parts were joined. False when it does
+// so in this file: then neither its length nor a place in it can be told by stamps. Leaves the file at its
+// start.
+bool HasSteadyClock(CInput& input);
+
+struct Measured {
+  std::vector<double> ends;   // of each stream of the file, in seconds from the film's first instant
+  std::vector<Place> places;  // only where the clock starts anew
+};
+
+// Reads through the whole file; what lies beyond the first GiB is estimated by its size.
+Measured Measure(CInput& input, int64_t origin);
+
+}  // namespace AVBased
