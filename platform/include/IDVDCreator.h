@@ -7,6 +7,10 @@ namespace AVBased {
 // The disc project: filled by the program, saved as XML, built by a worker. Titles, pages and buttons are
 // numbered from 1 in the order of adding. All objects belong to the project.
 
+// What a DVD can hold.
+inline constexpr int mostDiscTitles = 99;
+constexpr int MostPageButtons(bool wide) { return wide ? 18 : 36; }
+
 struct ISetDiscButton {
   virtual void SetRect(int left, int top, int right, int bottom) = 0;
   virtual void SetAction(int code, int title, int menuFlag, int, int menu, int chapter) = 0;
@@ -58,9 +62,9 @@ struct ISetDiscTitle {
 };
 
 struct ISetDiscSettings {
-  // menuMode: levels, 0, 2 or 3. createType: 0, 2, 5, 6 keep the folder; 1, 2, 4, 6 the ISO; 3 to 6 burn.
-  // playback: 0 single title, 1 all, 2 loop all, 3 loop single. output: a folder; profile: the encoding
-  // values.
+  // menuMode: 0 no menus, 1 a main page and title pages, 2 chapter pages too. createType: 0, 2, 5, 6 keep
+  // the folder; 1, 2, 4, 6 the ISO; 3 to 6 burn. playback: 0 single title, 1 all, 2 loop all, 3 loop single.
+  // output: a folder; profile: the encoding values.
   virtual void SetSettings(int menuMode, int createType, int playback, int optimize, int maxTasks, int cores,
                            int speed, const char* output, const char* profile, const char* label,
                            const char* burner) = 0;
@@ -112,11 +116,11 @@ struct DiscStatus {
 // The component "IDVDCreator". Its parts live as long as it.
 struct IDVDCreator {
   virtual void* GetInterface(
-      const char* part) = 0;  // "DiscPatternTemplate", "DiscCreatorProject", "DiscBurn"
+      const char* part) = 0;                   // "DiscPatternTemplate", "DiscCreatorProject", "DiscBurn"
   virtual bool Load(const char* project) = 0;  // also deletes what a killed job left of its disc
-  virtual bool Start() = 0;                   // returns at once; the work runs on the creator's own threads
-  virtual bool Cancel() = 0;                  // false: a disc is being erased or written
-  virtual const DiscStatus* GetStatus() = 0;  // a consistent copy, valid until the next call
+  virtual bool Start() = 0;                    // returns at once; the work runs on the creator's own threads
+  virtual bool Cancel() = 0;                   // false: a disc is being erased or written
+  virtual const DiscStatus* GetStatus() = 0;   // a consistent copy, valid until the next call
   virtual void Release() = 0;
 
  protected:

@@ -1,5 +1,7 @@
 #include "Components/StoredChoices.h"
 
+#include <algorithm>
+
 #include "KavroBased/System.h"
 #include "QtBased/AppConfigure/AppConfigKeys.h"
 #include "QtBased/AppConfigure/CAppVariableInfo.h"
@@ -11,20 +13,24 @@ int Corrected(const char* key, int value) {
   return value;
 }
 
+}  // namespace
+
 int ReadNumber(const char* key, int lowest, int highest, int otherwise) {
   const int value = CAppVariableInfo::GetInstance()->GetInfoValue(key, otherwise).toInt();
   return value < lowest || value > highest ? Corrected(key, otherwise) : value;
 }
 
-}  // namespace
+int ReadOneOf(const char* key, std::initializer_list<int> valid, int otherwise) {
+  const int value = CAppVariableInfo::GetInstance()->GetInfoValue(key, otherwise).toInt();
+  return std::find(valid.begin(), valid.end(), value) == valid.end() ? Corrected(key, otherwise) : value;
+}
 
 ChapterChoice ReadChapterChoice() {
-  const char* key = STR_APPVARINFO_CHAPTER_GENERATION_POLICY;
-  auto policy = static_cast<RZChapterGenerationPolicy>(
-      ReadNumber(key, e_ChapterPerChild, e_ChaptersEvenly, e_ChapterPerChild));
-  if (policy == e_ChapterPerInterval)  // nobody can choose an interval
-    policy = static_cast<RZChapterGenerationPolicy>(Corrected(key, e_ChapterPerChild));
-  return {policy, ReadNumber(STR_APPVARINFO_CHAPTER_GENERATION_COUNT, 1, 6, 3)};
+  // Not e_ChapterPerInterval: nobody can choose an interval.
+  const int policy = ReadOneOf(STR_APPVARINFO_CHAPTER_GENERATION_POLICY,
+                               {e_ChapterPerChild, e_ChaptersEvenly}, e_ChapterPerChild);
+  return {static_cast<RZChapterGenerationPolicy>(policy),
+          ReadNumber(STR_APPVARINFO_CHAPTER_GENERATION_COUNT, 1, 6, 3)};
 }
 
 void Apply(const ChapterChoice& choice, CRZSourceData& data) {

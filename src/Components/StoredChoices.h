@@ -1,5 +1,7 @@
 #pragma once
 
+#include <initializer_list>
+
 #include "ProjectData/CRZSourceData.h"
 #include "platform/IAVConverter.h"
 
@@ -19,3 +21,7 @@ struct ConvertChoice {
 };
 ConvertChoice ReadConvertChoice();
 void Apply(const ConvertChoice& choice, AVBased::IAVConverter& converter);
+
+// A setting that is a number; what isn't valid is replaced by `otherwise`, in the settings as well.
+int ReadNumber(const char* key, int lowest, int highest, int otherwise);
+int ReadOneOf(const char* key, std::initializer_list<int> valid, int otherwise);

@@ -40,4 +40,11 @@ CProject::CProject(const CServices& services, const QString& appFolder) {
   QObject::connect(&templates, qOverload<>(&CRZMenuStyleMgr::signal_MenuStyleChanged), &menus,
                    &CRZMenuMgr::slot_MenuStyleChanged);
   menus.initConfigure();
+
+  output.SetAVManager(media);
+  output.SetSourceData(&data);
+  output.SetMenuMgr(&menus);
+  output.SetDiskProjectInterface(services.discProject);
+  output.SetNTSCProfile(services.ntsc.get());
+  output.SetPALProfile(services.pal.get());
 }

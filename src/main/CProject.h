@@ -4,6 +4,7 @@
 #include "ProjectMgr/CRZMediaSrcMgr.h"
 #include "ProjectMgr/CRZMenuMgr.h"
 #include "ProjectMgr/CRZMenuStyleMgr.h"
+#include "ProjectMgr/CRZOutputMgr.h"
 #include "main/CServices.h"
 
 // The project, at first with one empty title, and the managers that change it and follow it: set up and
@@ -15,4 +16,5 @@ struct CProject {
   CRZMediaSrcMgr sources;
   CRZMenuStyleMgr templates;
   CRZMenuMgr menus;
+  CRZOutputMgr output;
 };

@@ -41,8 +41,8 @@ TEST(WhilePlaying, TheProjectCanBeChanged) {
   Project project;
   QStringList films;
   for (const char* name : {"a.mp4", "b.mp4", "c.mp4", "d.mp4"}) films.append(SmallFilm(name));
-  films.append(project.folder.filePath("4x3.png"));
   ASSERT_EQ(project.Import(films), QStringList());
+  ASSERT_EQ(project.Import({project.folder.filePath("4x3.png")}), QStringList());
   CRZTitleItem* title = project.Title();
   {
     const Player player(title);

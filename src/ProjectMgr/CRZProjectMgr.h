@@ -1,0 +1,11 @@
+#pragma once
+
+#include <QObject>
+
+// Tells how far a project is loaded. Nothing stores projects yet, so nobody makes one.
+class CRZProjectMgr : public QObject {
+  Q_OBJECT
+
+ signals:
+  void signal_LoadProgressChanged();
+};
