@@ -6,7 +6,6 @@
 
 #include "ProjectData/menu/CRZMenuItem.h"
 
-class CRZChapterItem;
 class CRZMenuButton;
 class CRZMenuStyleMgr;
 class CRZMenuText;
@@ -18,7 +17,8 @@ class CRZTitleItem;
 // The menu of the disc: the main page, the title pages with the chapter pages of their titles, and the remark
 // page. It builds them from the current template and keeps them in step with the titles; what the user
 // changed on a page stays as long as its title keeps its place. Pages exist whether they go onto the disc or
-// not. // Lists: an index below 0 means the last entry, and null that there is none.
+// not.
+// Lists: an index below 0 means the last entry, and null that there is none.
 class CRZMenuMgr : public QObject {
   Q_OBJECT
   Q_MOC_INCLUDE("ProjectData/menu/CRZMenuButton.h")
@@ -105,6 +105,7 @@ class CRZMenuMgr : public QObject {
   using Page = std::unique_ptr<CRZMenuItem>;
 
   // MenuPages.cpp: pages as the template has them.
+  const DiscPattern::MenuGroup& Group(MenuType type) const;
   const DiscPattern::PageLayout& Layout(MenuType type, bool first) const;
   const DiscPattern::PageLayout* LayoutOf(const CRZMenuItem* page) const;  // null: it isn't in the menu
   Page createMenuPage(MenuType type, bool first, const CRZTitleItem* title);

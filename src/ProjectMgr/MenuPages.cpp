@@ -74,11 +74,15 @@ void SetBackground(CRZMenuBGFrame& frame, const PageLayout& layout) {
 
 }  // namespace
 
-// Main and remark page have no following pages.
-const PageLayout& CRZMenuMgr::Layout(MenuType type, bool first) const {
+const MenuGroup& CRZMenuMgr::Group(MenuType type) const {
   const MenuGroup* groups[] = {&m_template->main, &m_template->title, &m_template->chapter,
                                &m_template->remark};
-  const MenuGroup& group = *groups[type];
+  return *groups[type];
+}
+
+// Main and remark page have no following pages.
+const PageLayout& CRZMenuMgr::Layout(MenuType type, bool first) const {
+  const MenuGroup& group = Group(type);
   const bool wide = m_ratio == e_Ratio16x9;
   if (first || type == e_MainMenu || type == e_InstructionMenu) return wide ? group.first169 : group.first43;
   return wide ? group.next169 : group.next43;
@@ -96,9 +100,9 @@ const Buttons* CRZMenuMgr::GetCurMenuButtoInfos(MenuType type, bool first) const
 // Without titles, chapters and buttons. `title` is shown behind the page if the template wants one there.
 CRZMenuMgr::Page CRZMenuMgr::createMenuPage(MenuType type, bool first, const CRZTitleItem* title) {
   const PageLayout& layout = Layout(type, first);
-  const MenuGroup& main = m_template->main;
   auto page = std::make_unique<CRZMenuItem>(type, m_manager);
   page->SetDVDFrameRatio(m_ratio);
+  page->SetMenuEffectName(QString::fromUtf8(Group(type).effect));
   page->SetMaxContentCount(layout.buttons.thumbnails.count);
   if (m_template->hasIntro && first) {
     page->SetAnimationType(CRZMenuItem::e_TemplateAnimation);
@@ -109,8 +113,9 @@ CRZMenuMgr::Page CRZMenuMgr::createMenuPage(MenuType type, bool first, const CRZ
   }
   SetBackground(*page->GetBGFrame(), layout);
   UpdateMenuSourceBG(*page, title);
+  // All pages but the main one play the same.
   page->GetBGMusic()->SetMusicFilePath(
-      QString::fromUtf8(type == e_MainMenu ? main.music : m_template->title.music));
+      QString::fromUtf8(Group(type == e_MainMenu ? e_MainMenu : e_TitleMenu).music));
   page->GetBGMusic()->SetEnabled(true);
   page->GetBGMusic()->recordDefaultInfo();
   AddElements(*page, layout);

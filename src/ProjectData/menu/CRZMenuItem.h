@@ -34,7 +34,7 @@ class CRZMenuItem {
   QSize GetPageSize() const;  // in page units, which are the movie's pixels
   int GetMaxContentCount() const { return m_capacity; }
   void SetMaxContentCount(int count) { m_capacity = count; }
-  QString GetMenuEffectName() const { return m_effect; }  // kept for the template, never drawn
+  QString GetMenuEffectName() const { return m_effect; }  // the video filter for what thumbnails show
   void SetMenuEffectName(QString name) { m_effect = name; }
 
   CRZMenuBGFrame* GetBGFrame() { return &m_background; }

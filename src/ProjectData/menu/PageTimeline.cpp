@@ -37,6 +37,7 @@ class CPageTimelines {
     int layer;
     QRect place;
     const CRZMenuVisibleElem* elem;
+    bool inWindow = false;  // of a thumbnail
     QString mask = {};
     // Where the clip stands when the loop begins, in ms: the intro leads up to it.
     int atLoopStart = 0;
@@ -104,7 +105,7 @@ void CPageTimelines::Add(const CRZMenuVisibleElem* elem) {
     if (const auto* withText = dynamic_cast<const CRZMenuTextPic*>(elem))
       AddText(*withText->GetTextItem(), layer + 1, elem);  // comes in with its picture
   } else if (const auto* video = dynamic_cast<const CRZMenuDecorationVideo*>(elem)) {
-    AddRow({video->GetVideoFilePath(), layer, place, elem, {}, video->GetDuration().ToMillisecond()});
+    AddRow({video->GetVideoFilePath(), layer, place, elem, false, {}, video->GetDuration().ToMillisecond()});
   }
 }
 
@@ -126,7 +127,7 @@ void CPageTimelines::AddThumbnail(const CRZMenuThumbnail& thumbnail, int layer) 
     QFile::copy(shape, copy);
     shape = copy;
   }
-  AddRow({source, layer, mask.WindowIn(thumbnail.GetElemRect()), &thumbnail, shape});
+  AddRow({source, layer, mask.WindowIn(thumbnail.GetElemRect()), &thumbnail, true, shape});
 }
 
 // Drawn as the editor draws it, letters that reach out of their lines included.
@@ -187,6 +188,9 @@ void CPageTimelines::WriteRow(CTimelineWriter& timeline, const Row& row, bool in
   // Zero from first to last would mean the opposite.
   if (clip.watermark_transparent_begin <= 0 && clip.watermark_transparent_end <= 0) return;
   timeline.AddWatermark(0, row.source.toStdString(), "", clip);
+  if (const QByteArray effect = m_page.GetMenuEffectName().toUtf8(); row.inWindow && !effect.isEmpty())
+    timeline->InsertItemWaterMarkVideoEffect(0, timeline->GetItemWaterMarksCount(0) - 1, 0, 0,
+                                             AVBased::toTheEnd, effect, nullptr, nullptr);
 }
 
 // ---- What plays behind them

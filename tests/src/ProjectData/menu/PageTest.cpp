@@ -149,6 +149,16 @@ TEST_F(MenuPage, PlaysOnlyTheChosenPortionOfAFilm) {
     EXPECT_THAT(PictureOf(loop, ms).pixelColor(200, 200), Is(blue)) << ms;
 }
 
+TEST_F(MenuPage, TintsOnlyWhatItsThumbnailsShow) {
+  SetBackground(Plain(blue), e_Picture);
+  AddThumbnail(Plain(red));
+  page_.SetMenuEffectName("invert");
+  page_.UpdateQvlFile();
+  const QImage picture = PictureOf(Open(page_.GetMovie()), 0);
+  EXPECT_THAT(picture.pixelColor(20, 20), Is(blue));
+  EXPECT_THAT(picture.pixelColor(200, 200), Is(QColor(55, 215, 215)));
+}
+
 TEST_F(MenuPage, BringsItsElementsInAndThenStartsTheFilms) {
   SetBackground(Plain(QColor(10, 10, 10)), e_Picture);
   DiscPattern::Entry entry;
