@@ -3,10 +3,14 @@
 #include <QFile>
 
 #include "KavroBased/CTmpFile.h"
+#include "KavroBased/service/Guard.h"
 #include "QtBased/DevUtils/Paths.h"
 
-CItemFile::CItemFile(const char* extension)
-    : m_path(QString::fromStdString(KavroBased::CTmpFile(GetAppTmpDirPath(), extension).GetFilePathName())) {}
+CItemFile::CItemFile(const char* extension) {
+  Guard([&] {
+    m_path = QString::fromStdString(KavroBased::CTmpFile(GetAppTmpDirPath(), extension).GetFilePathName());
+  });
+}
 
 CItemFile::CItemFile(const CItemFile& other)
     : CItemFile(other.m_path.mid(other.m_path.lastIndexOf('.')).toUtf8().constData()) {

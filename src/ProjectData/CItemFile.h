@@ -4,9 +4,10 @@
 
 // A temporary file of one item. Its name is reserved at once, the file comes when somebody writes it, and
 // both go with the item. A copy has a name of its own and a copy of the file, if there is one.
+// Without a temporary folder the name is empty, and whoever writes the file fails.
 class CItemFile {
  public:
-  explicit CItemFile(const char* extension);  // throws without a temporary folder
+  explicit CItemFile(const char* extension);
   CItemFile(const CItemFile& other);
   CItemFile& operator=(const CItemFile& other);  // takes over the content, never the name
   ~CItemFile();

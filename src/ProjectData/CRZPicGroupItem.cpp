@@ -7,6 +7,7 @@
 #include "KavroBased/service/Guard.h"
 #include "ProjectData/CTimelineWriter.h"
 #include "ProjectData/DiscFrame.h"
+#include "ProjectData/ListHelpers.h"
 #include "QtBased/DevUtils/Formatting.h"
 #include "QtBased/DevUtils/Pictures.h"
 
@@ -69,22 +70,11 @@ bool CRZPicGroupItem::RemovePicItem(int index) {
   return picture != nullptr;
 }
 
-CRZPicItem* CRZPicGroupItem::GetPicItem(int index) const {
-  if (index < 0) index = GetPicItemsCount() - 1;
-  return index >= 0 && index < GetPicItemsCount() ? m_pictures[index].get() : nullptr;
-}
+CRZPicItem* CRZPicGroupItem::GetPicItem(int index) const { return EntryOrLast(m_pictures, index); }
 
-std::vector<CRZPicItem*> CRZPicGroupItem::GetPicItems() const {
-  std::vector<CRZPicItem*> pictures;
-  for (const auto& picture : m_pictures) pictures.push_back(picture.get());
-  return pictures;
-}
+std::vector<CRZPicItem*> CRZPicGroupItem::GetPicItems() const { return Pointers(m_pictures); }
 
-int CRZPicGroupItem::IndexOfPicItem(const CRZPicItem* picture) const {
-  const auto found = std::find_if(m_pictures.begin(), m_pictures.end(),
-                                  [&](const auto& one) { return one.get() == picture; });
-  return found == m_pictures.end() ? -1 : static_cast<int>(found - m_pictures.begin());
-}
+int CRZPicGroupItem::IndexOfPicItem(const CRZPicItem* picture) const { return IndexOf(m_pictures, picture); }
 
 void CRZPicGroupItem::ClearPicItems() {
   m_pictures.clear();

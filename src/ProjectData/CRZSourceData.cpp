@@ -4,16 +4,6 @@
 
 #include "ProjectData/ListHelpers.h"
 
-namespace {
-
-template <class T>
-int IndexOf(const std::vector<T*>& list, const T* item) {
-  const auto found = std::find(list.begin(), list.end(), item);
-  return found == list.end() ? -1 : static_cast<int>(found - list.begin());
-}
-
-}  // namespace
-
 void CRZSourceData::SetGenerateChapterPolicy(RZChapterGenerationPolicy policy) {
   m_chapterPolicy = policy;
   for (const auto& title : m_titles) title->SetGenerateChapterPolicy(policy);
@@ -71,9 +61,7 @@ CRZTitleItem* CRZSourceData::GetTitleItemByName(QString name) const {
   return nullptr;
 }
 
-int CRZSourceData::IndexOfTitleItem(const CRZTitleItem* title) const {
-  return IndexOf(GetTitleItems(), title);
-}
+int CRZSourceData::IndexOfTitleItem(const CRZTitleItem* title) const { return IndexOf(m_titles, title); }
 
 CRZTitleItem* CRZSourceData::GetSourceItemTitle(const IRZSourceItem* item) const {
   for (const auto& title : m_titles)

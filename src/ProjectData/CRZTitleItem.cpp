@@ -11,6 +11,7 @@
 #include "ProjectData/CRZVideoItem.h"
 #include "ProjectData/CTimelineWriter.h"
 #include "ProjectData/DiscFrame.h"
+#include "ProjectData/ListHelpers.h"
 #include "QtBased/DevUtils/Pictures.h"
 #include "avsrcutils/CSourceURL.h"
 
@@ -125,24 +126,13 @@ IRZSourceItem* CRZTitleItem::GetCurSourceItem() {
 
 // ---- Children
 
-IRZSourceItem* CRZTitleItem::Child(int index) const {
-  if (index < 0) index = ChildCount() - 1;
-  return index >= 0 && index < ChildCount() ? m_children[index].get() : nullptr;
-}
+IRZSourceItem* CRZTitleItem::Child(int index) const { return EntryOrLast(m_children, index); }
 
-std::vector<IRZSourceItem*> CRZTitleItem::getChildItems() const {
-  std::vector<IRZSourceItem*> children;
-  for (const auto& child : m_children) children.push_back(child.get());
-  return children;
-}
+std::vector<IRZSourceItem*> CRZTitleItem::getChildItems() const { return Pointers(m_children); }
 
 int CRZTitleItem::ChildCount() const { return static_cast<int>(m_children.size()); }
 
-int CRZTitleItem::IndexOfChild(const IRZSourceItem* item) const {
-  const auto found = std::find_if(m_children.begin(), m_children.end(),
-                                  [&](const auto& child) { return child.get() == item; });
-  return found == m_children.end() ? -1 : static_cast<int>(found - m_children.begin());
-}
+int CRZTitleItem::IndexOfChild(const IRZSourceItem* item) const { return IndexOf(m_children, item); }
 
 CRZPicGroupItem* CRZTitleItem::GetPicGroupItem() const {
   for (const auto& child : m_children)
@@ -330,16 +320,9 @@ void CRZTitleItem::SetChapterList(const CRZChapterItemList_t& list) {
   updateChapterQvlFile();
 }
 
-CRZChapterItemList_t CRZTitleItem::GetChapters() const {
-  CRZChapterItemList_t chapters;
-  for (const auto& chapter : m_chapters) chapters.push_back(chapter.get());
-  return chapters;
-}
+CRZChapterItemList_t CRZTitleItem::GetChapters() const { return Pointers(m_chapters); }
 
-CRZChapterItem* CRZTitleItem::GetChapter(int index) const {
-  if (index < 0) index = GetChapterCount() - 1;
-  return index >= 0 && index < GetChapterCount() ? m_chapters[index].get() : nullptr;
-}
+CRZChapterItem* CRZTitleItem::GetChapter(int index) const { return EntryOrLast(m_chapters, index); }
 
 CRZChapterItem* CRZTitleItem::GetChapterByName(QString name) const {
   for (const auto& chapter : m_chapters)

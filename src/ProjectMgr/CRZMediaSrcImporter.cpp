@@ -2,7 +2,11 @@
 
 #include <QFileInfo>
 #include <QImage>
+#include <algorithm>
+#include <deque>
+#include <future>
 
+#include "KavroBased/System.h"
 #include "KavroBased/service/Guard.h"
 #include "ProjectData/CRZVideoItemPicGrapper.h"
 #include "ProjectData/DiscFrame.h"
@@ -62,15 +66,23 @@ CRZMediaSrcImporter::~CRZMediaSrcImporter() {
 }
 
 int CRZMediaSrcImporter::Execute() {
+  // A few files are opened ahead, each on a processor of its own; they are told of in their order.
+  const int ahead = std::clamp(KavroBased::get_cpu_count() / 2, 1, 4);
+  std::deque<std::future<RZImportedFile>> opening;
+  int next = 0;
   for (int i = 0; i < m_files.size() && !m_cancelled; ++i) {
+    for (; next < m_files.size() && next < i + ahead; ++next)
+      opening.push_back(std::async(m_known[next] ? std::launch::deferred : std::launch::async, [this, next] {
+        RZImportedFile file;
+        file.path = m_files[next];
+        return m_known[next] ? std::move(file) : OpenMediaFile(m_manager, m_files[next]);
+      }));
     emit beforeFile(i);
-    auto file = std::make_shared<RZImportedFile>();
-    if (m_known[i])
-      file->path = m_files[i];
-    else
-      *file = OpenMediaFile(m_manager, m_files[i]);
+    auto file = std::make_shared<RZImportedFile>(opening.front().get());
+    opening.pop_front();
     emit fileOpened(file);
   }
+  opening.clear();  // waits for those that nobody wants any more
   emit ended(m_cancelled);
   return 0;
 }

@@ -209,8 +209,8 @@ void CRZMediaSrcMgr::slot_removeSouItems(std::vector<IRZSourceItem*> items) {
         parent->RemoveChild(parent->IndexOfChild(item));
       }
     }
+    if (removedTitles.size() == 1) emit signal_TitleRemoved(removedTitles.front());
   }
-  if (removedTitles.size() == 1) emit signal_TitleRemoved(removedTitles.front());
   if (removedTitles.size() > 1) emit signal_TitlesRemoved();
 }
 

@@ -149,4 +149,40 @@ TEST(Edits, FitTheFilmIntoTheDiscsFrame) {
   }
 }
 
+TEST(Edits, AreHeardOnDisc) {
+  Project project;
+  ASSERT_EQ(project.Import(
+                {Clip("two-tones.mkv",
+                      "-f lavfi -i testsrc2=size=320x240:rate=25:duration=3 -f lavfi -i sine=duration=3 "
+                      "-f lavfi -i anullsrc=duration=3 -map 0 -map 1 -map 2 -c:v libx264 -preset ultrafast "
+                      "-pix_fmt yuv420p -c:a aac")}),
+            QStringList());
+  CRZVideoItem* film = project.Film();
+  CRZTitleItem* title = project.Title();
+  title->SwitchSourceMode(e_DVDFrame);
+  const auto loudness = [&](unsigned from, unsigned to) {
+    EXPECT_TRUE(title->UpdateAVSource()) << GetKavroException()->GetExceptionMsg();
+    return Loudness(title->GetAVSourse(), from, to);
+  };
+  const double normal = loudness(500, 2500);
+  EXPECT_GT(normal, 0.05);
+  film->SetVolume(0.25);
+  EXPECT_NEAR(loudness(500, 2500), normal / 4, normal / 50);
+  film->SetVolume(1);
+
+  film->SetEnableAudioReplace(true);
+  EXPECT_NEAR(loudness(500, 2500), normal, normal / 50) << "without a file, its own sound stays";
+  film->SetAudioReplaceFullPath(Clip("second.wav", "-f lavfi -i sine=duration=1,volume=0.5"));
+  EXPECT_NEAR(loudness(1500, 2500), normal / 2, normal / 20) << "looped";
+  film->SetAudioReplaceLoop(false);
+  EXPECT_EQ(loudness(1500, 2500), 0);
+  film->SetEnableAudioReplace(false);
+
+  const std::unique_ptr<CRZVideoItem> chosen(film->Clone());
+  ASSERT_EQ(chosen->GetStreamCount(AVBased::stAudio), 2);
+  EXPECT_TRUE(chosen->SetCurStreamIndex(AVBased::stAudio, 1));
+  project.manager.slot_changeVideoSourceStream(film, chosen.get());
+  EXPECT_LT(loudness(500, 2500), 0.001);
+}
+
 }  // namespace
