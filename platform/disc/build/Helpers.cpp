@@ -1,5 +1,6 @@
 #include "disc/build/Helpers.h"
 
+#include <algorithm>
 #include <fstream>
 
 #include "KavroBased/CTmpFile.h"
@@ -62,7 +63,8 @@ std::string CHelper::Told() const {
   std::string errors, last;
   for (std::string line; std::getline(log, line);) {
     if (const size_t shown = line.rfind('\r'); shown != std::string::npos) line.erase(0, shown + 1);
-    if (line.starts_with("ERR:")) errors += (errors.empty() ? "" : "; ") + line.substr(4);
+    if (line.starts_with("ERR:"))
+      errors += (errors.empty() ? "" : "; ") + line.substr(std::min(line.find_first_not_of(" ", 4), line.size()));
     if (!line.empty()) last = line;
   }
   return errors.empty() ? last : errors;

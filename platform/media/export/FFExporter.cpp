@@ -68,7 +68,10 @@ class CFFExporter final : public IExporter, public IEncodingMuxer {
   bool BeginWriting() override {
     return Writing([&] {
       if (!output_ || video_ || audio_) Throw(e_ProcessState, "Open the exporter first");
-      if (HasVideo()) video_.emplace(*output_, profile_->GetVideoParam(), keyTimes_, threads_);
+      if (HasVideo()) {
+        const int soundRate = HasAudio() ? profile_->GetAudioParam()->GetBitRate() : 0;
+        video_.emplace(*output_, profile_->GetVideoParam(), soundRate, keyTimes_, threads_);
+      }
       if (HasAudio()) audio_.emplace(*output_, profile_->GetAudioParam());
       output_->Begin();
     });

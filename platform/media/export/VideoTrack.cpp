@@ -38,22 +38,33 @@ PixelFormat EncoderFormat(const AVCodec* codec) {
   Throw(e_NotOffered, std::string("Pictures can't be encoded as ") + codec->name);
 }
 
+// What the film takes on a disc shall be what its rates promise, so the encoder gets less: the packets'
+// headers, a navigation packet for each group and the disc's own tables need their share.
+int64_t RateInDVD(int64_t video, int64_t sound) {
+  constexpr double headers = 1.014, navigation = 30000, tables = 0.985;
+  return std::max<int64_t>(static_cast<int64_t>((video + sound) * tables / headers - sound - navigation),
+                           100000);
+}
+
 // What every set-top player can decode: a bit rate that the drive delivers, a buffer that holds the pictures,
 // and groups that stand on their own.
-void KeepToDVD(AVCodecContext* encoder, AVDictionary*& options) {
+void KeepToDVD(AVCodecContext* encoder, int64_t soundRate, AVDictionary*& options) {
   encoder->rc_max_rate = 9000000;
   encoder->rc_buffer_size = 1835008;
-  encoder->bit_rate = std::min(encoder->bit_rate, encoder->rc_max_rate);
+  encoder->bit_rate = std::min(RateInDVD(encoder->bit_rate, soundRate), encoder->rc_max_rate);
   encoder->max_b_frames = 2;
   encoder->gop_size = 600;  // never reached: the plan opens the groups
   encoder->flags |= AV_CODEC_FLAG_CLOSED_GOP;
   av_dict_set_int(&options, "sc_threshold", 1000000000, 0);  // closed groups can't be cut at scenes
+  // Coarser steps than the linear ones, without which snow and heavy grain overrun the buffer.
+  av_dict_set_int(&options, "non_linear_quant", 1, 0);
+  encoder->qmax = 28;
 }
 
 }  // namespace
 
-CVideoTrack::CVideoTrack(COutput& output, IVideoParam* wanted, const std::vector<double>& keyTimes,
-                         unsigned threads)
+CVideoTrack::CVideoTrack(COutput& output, IVideoParam* wanted, int soundRate,
+                         const std::vector<double>& keyTimes, unsigned threads)
     : encoder_(FindEncoder(wanted->GetCodec() ? wanted->GetCodec() : "", AVMEDIA_TYPE_VIDEO)),
       plan_(wanted->GetHeight() == 480 ? 18 : 15),
       planned_(output.IsDVD()) {
@@ -73,7 +84,7 @@ CVideoTrack::CVideoTrack(COutput& output, IVideoParam* wanted, const std::vector
   // Beside decoding and scaling, MPEG-2 keeps up on one thread; several only wait for each other.
   encoder_->thread_count = codec->id == AV_CODEC_ID_MPEG2VIDEO ? 1 : static_cast<int>(threads);
   AVDictionary* options = nullptr;
-  if (output.IsDVD()) KeepToDVD(encoder_.Get(), options);
+  if (output.IsDVD()) KeepToDVD(encoder_.Get(), soundRate, options);
   encoder_.Open(output, options);
 
   std::vector<long long> keys;

@@ -16,7 +16,9 @@ namespace AVBased {
 // scaling and encoding go on beside it.
 class CVideoTrack {
  public:
-  CVideoTrack(COutput& output, IVideoParam* wanted, const std::vector<double>& keyTimes, unsigned threads);
+  // soundRate: bit/s that the sound beside it takes.
+  CVideoTrack(COutput& output, IVideoParam* wanted, int soundRate, const std::vector<double>& keyTimes,
+              unsigned threads);
   ~CVideoTrack();
 
   void Write(IRawVideoFrame* frame, double ms);  // in the output's time; throws also what failed meanwhile

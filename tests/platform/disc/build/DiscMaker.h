@@ -55,15 +55,17 @@ class CDiscMaker : public testing::Test {
   }
   static void Run(const std::string& command) { ASSERT_EQ(std::system(command.c_str()), 0) << command; }
 
-  // A timeline that plays a file, or `ms` of a picture.
-  std::string Timeline(const std::string& source, unsigned ms = AVBased::toTheEnd, double rate = 25) {
+  // A timeline that plays a file, or `ms` of a picture, some times over.
+  std::string Timeline(const std::string& source, unsigned ms = AVBased::toTheEnd, double rate = 25,
+                       int times = 1) {
     const Owned<AVBased::IAVImporter> importer(manager_->CreateImporterByName("Tesselin"));
     EXPECT_TRUE(importer) << GetKavroException()->GetExceptionMsg();
     auto* timeline =
         static_cast<AVBased::ISimpleEditTimeLine*>(importer->GetInterface(AVBased::ISimpleEditTimeLineName));
     const char* kind = source.ends_with(".png") ? "ImageImporter" : "";
-    EXPECT_EQ(timeline->InsertItem(0, source.c_str(), kind, 0, ms, 0, 0), 0)
-        << GetKavroException()->GetExceptionMsg();
+    for (int i = 0; i < times; ++i)
+      EXPECT_EQ(timeline->InsertItem(-1, source.c_str(), kind, 0, ms, 0, 0), i)
+          << GetKavroException()->GetExceptionMsg();
     timeline->SetFrameRate(rate);
     const std::string path = Path("timeline" + std::to_string(++files_) + ".qvl");
     EXPECT_TRUE(timeline->SaveToFile(path.c_str()));
