@@ -14,6 +14,14 @@ void ExecPromptMessageBox(QString text, QDialogButtonBox::StandardButton button,
   box.exec();
 }
 
+bool ExecWarningMessageBox(QWidget* over, QString text, QDialogButtonBox::StandardButtons buttons,
+                           QDialogButtonBox::StandardButton main) {
+  VRichMessageBox box(over, buttons, QMessageBox::Warning, VRichMessageBox::e_Caption);
+  box.SetDefaultButton(main);
+  box.SetCaption(text);
+  return box.exec() != 0;
+}
+
 bool ExecVarAttrConfirmMessageBox(QString answerKey, QString showKey, QString text,
                                   QDialogButtonBox::StandardButton yes, QDialogButtonBox::StandardButton no,
                                   QMessageBox::Icon icon, QDialogButtonBox::StandardButton lockButton) {
