@@ -1,0 +1,38 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <QApplication>
+#include <QLabel>
+#include <QPushButton>
+#include <QTextBrowser>
+#include <QTimer>
+
+#include "QtBased/windows/VRichMessageBox.h"
+
+// Answers every message box as told, and remembers what it said. A box too many is closed.
+class User : public QObject {
+ public:
+  using Buttons = QDialogButtonBox;
+
+  explicit User(QList<Buttons::StandardButton> answers = {}) : answers_(std::move(answers)) {
+    connect(&timer_, &QTimer::timeout, this, &User::Look);
+    timer_.start(5);
+  }
+  ~User() { EXPECT_TRUE(answers_.isEmpty()) << answers_.size() << " questions were never asked"; }
+
+  QStringList said;
+
+ private:
+  void Look() {
+    auto* box = qobject_cast<VRichMessageBox*>(QApplication::activeModalWidget());
+    if (!box) return;
+    const auto* caption = box->findChild<QLabel*>("lblCaption");
+    said.append(caption->isHidden() ? box->findChild<QTextBrowser*>()->toPlainText() : caption->text());
+    QPushButton* button = answers_.isEmpty() ? nullptr : box->button(answers_.takeFirst());
+    button ? button->click() : box->reject();
+  }
+
+  QList<Buttons::StandardButton> answers_;
+  QTimer timer_;
+};
