@@ -1,0 +1,54 @@
+#pragma once
+
+#include <QDialog>
+#include <memory>
+
+#include "Components/CBurnerList.h"
+#include "Components/CRZBurnDiscInfo.h"
+
+class Ui_VRZBurnSettingDlg;
+
+// Burns a DVD folder or an ISO image that is there already.
+class VRZBurnSettingDlg final : public QDialog {
+  Q_OBJECT
+
+ public:
+  explicit VRZBurnSettingDlg(QWidget* parent = nullptr);
+  ~VRZBurnSettingDlg();
+
+  void SetBurnerMgr(AVBased::IBurnnerMgr* manager) {
+    m_burners->SetBurnerMgr(manager);
+  }                                                                      // before it is shown
+  const CRZBurnDiscInfo* GetBurnDiskInfo() const { return &m_started; }  // the last job that was started
+
+ signals:
+  void signal_StartBurnDisc(AVBased::IBurnner* burner);  // set up; the receiver's
+
+ public slots:
+  void slot_BurnDeviceChanged(AVBased::IDevice* device, AVBased::DeviceChangeType change) {
+    m_burners->slot_BurnDeviceChanged(device, change);
+  }
+
+ protected:
+  bool event(QEvent* event) override;
+  void showEvent(QShowEvent* event) override;
+
+ private slots:
+  void on_rbtnDVDFloder_clicked();
+  void on_rbtnISO_clicked();
+  void on_btnBrowseFloder_clicked();
+  void on_btnBrowseISO_clicked();
+  void on_btnRefreshBurner_clicked() { m_burners->refreshBurner(); }
+  void on_btnEject_clicked() { m_burners->Eject(); }
+  void on_btnBurn_clicked();
+  void on_btnHide_clicked() { accept(); }
+
+ private:
+  CRZBurnDiscInfo GetJob() const;
+  QString WhatIsWrong(const CRZBurnDiscInfo& job) const;
+  void ReTranslate();
+
+  const std::unique_ptr<Ui_VRZBurnSettingDlg> m_ui;
+  CBurnerList* m_burners;
+  CRZBurnDiscInfo m_started;
+};
