@@ -2,8 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 #include <deque>
+#include <string_view>
 #include <vector>
 
 #include "KavroBased/service/Guard.h"
@@ -210,6 +210,11 @@ void CRZVideoItem::TellFacts(CTimelineWriter& timeline, int item) const {
     facts.org_framerate_den = video->rateDen;
     facts.org_framerate_num = video->rateNum;
     facts.org_aspect = static_cast<int>(video->pixelAspect);
+  } else {
+    facts.org_width = discWidth;
+    facts.org_height = DiscHeight(false);
+    facts.org_framerate_num = 25;
+    facts.org_framerate_den = 1;
   }
   if (const AVBased::StreamInfo* audio = GetStreamInfo(AVBased::stAudio, m_curAudio)) {
     facts.org_samplerate = audio->sampleRate;

@@ -26,9 +26,6 @@ Owned<AVBased::IAVSource> OpenForPictures(CRZVideoItem* item) {
   Owned<AVBased::IAVSource> source(item->GetImporter()->CreateRawSource(
       item->GetCurMovieID(), item->GetCurVideoStreamID(), AVBased::noStream));
   if (!source) ThrowPending("The film can't be played");
-  // Several threads would decode the pictures behind the one that is wanted.
-  if (auto* set = static_cast<AVBased::IAVSourcePropertySet*>(source->GetInterface("IAVSourceSetProperty")))
-    set->SetProperty(AVBased::spMultiThreadedDecoding, false);
   return source;
 }
 
@@ -38,8 +35,11 @@ bool GrapVideoItemPic(CRZVideoItem* item, int offset, std::string path, RZImageF
                       int height, bool keepAspect, bool byHeight) {
   return Guard(false, [&] {
     const Owned<AVBased::IAVSource> source = OpenForPictures(item);
-    CRZAVBaseGrapPic grabber(source.get(), item->GetTrimStartPoint().ToMillisecond() + offset,
-                             item->IsEnableDeinterlace());
+    const int time = item->GetTrimStartPoint().ToMillisecond() + offset;
+    // At the beginning, several threads would only decode pictures that nobody wants.
+    auto* set = static_cast<AVBased::IAVSourcePropertySet*>(source->GetInterface("IAVSourceSetProperty"));
+    if (time == 0 && set) set->SetProperty(AVBased::spMultiThreadedDecoding, false);
+    CRZAVBaseGrapPic grabber(source.get(), time, item->IsEnableDeinterlace());
     const Size size = OutputSize(item, width, height, keepAspect, byHeight);
     return grabber.grapPicAndSaveTo(path.c_str(), format, size.width, size.height);
   });

@@ -119,6 +119,21 @@ TEST(Title, PlaysItsChaptersAsTheyAreNow) {
   EXPECT_LT(Difference(QImage(chapter->GetThumbnailPicPath()), second.scaled(640, 480)), 5);
 }
 
+TEST(Title, PlaysSongsOnTheirOwn) {
+  Project project;
+  ASSERT_EQ(project.Import({Clip("song.mp3", "-f lavfi -i sine=duration=4")}), QStringList());
+  project.Film()->SetTrimStartPoint(1);
+  CRZTitleItem* title = project.Title();
+  title->SwitchSourceMode(e_DVDFrame);
+  ASSERT_TRUE(title->UpdateAVSource()) << GetKavroException()->GetExceptionMsg();
+  EXPECT_NEAR(title->GetAVSourse()->GetDuration(), 3000, 60);
+  EXPECT_EQ(PictureOf(title->GetAVSourse(), 1500).size(), QSize(720, 540));
+  EXPECT_GT(Loudness(title->GetAVSourse(), 0, 2900), 0.05);
+  const AVBased::MovieInfo* movie = title->GetAVImporter()->GetMovieInfo(0);
+  ASSERT_EQ(movie->streamCount, 2u);
+  EXPECT_EQ(movie->streams[0].width, 720);
+}
+
 TEST(Title, LeavesNoFilesBehind) {
   const auto files = [] { return QDir(QString::fromStdString(GetAppTmpDirPath())).entryList(QDir::Files); };
   const QStringList before = files();
