@@ -16,7 +16,6 @@ using KavroBased::CChildProcess;
 
 namespace {
 
-constexpr int mostTitles = 99;
 
 std::string VolumeLabel(std::string label) {
   constexpr size_t longest = 32;
@@ -126,10 +125,10 @@ void CDiscJob::Build() {
 void CDiscJob::CheckLimits() const {
   const size_t titles = project_.titles.size();
   if (titles == 0) Throw(e_BadParameter, "The disc has no titles");
-  if (titles > mostTitles)
+  if (titles > mostDiscTitles)
     Throw(e_BadParameter, "The disc has " + std::to_string(titles) + " titles, but a DVD holds only 99");
 
-  const size_t mostButtons = standard_->isWide ? 18 : 36;
+  const auto mostButtons = static_cast<size_t>(MostPageButtons(standard_->isWide));
   for (const DiscMenu* menu : Menus())
     for (const DiscPage& page : menu->pages)
       if (page.buttons.size() > mostButtons)

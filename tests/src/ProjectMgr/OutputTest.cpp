@@ -1,10 +1,13 @@
 #include <QDir>
+#include <QFile>
+#include <QXmlStreamReader>
 
 #include "ProjectMgr/CRZOutputMgr.h"
-#include "QtBased/AppConfigure/AppConfigKeys.h"
-#include "QtBased/AppConfigure/CAppVariableInfo.h"
 #include "platform/IProfile.h"
-#include "src/Project.h"
+#include "src/Menus.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
 
 namespace {
 
@@ -14,6 +17,7 @@ void Set(const char* key, const QVariant& value) {
 }
 
 TEST(OutputSettings, BeginWithEverythingOnAndOutliveTheManager) {
+  CAppVariableInfo::GetInstance()->Reset(STR_VARIABLECONFG_NAME_DVD_FRAME_RATIO);
   {
     CRZOutputMgr output;
     EXPECT_EQ(output.GetDVDCreateType(), e_CreateAll);
@@ -65,6 +69,159 @@ TEST(OutputSettings, TargetsMakeACreateType) {
     output.SetEnableDVDFloder(flags & 1);
     EXPECT_EQ(output.GetDVDCreateType(), types[flags]) << flags;
   }
+}
+
+// A project that is handed to a disc creator.
+struct Handover : MenuProject {
+  Handover() : disc(static_cast<AVBased::IDVDCreator*>(Manager()->CreateComponent("IDVDCreator"))) {
+    Start();
+    output.SetAVManager(Manager());
+    output.SetSourceData(&data);
+    output.SetMenuMgr(&menus);
+    output.SetDiskProjectInterface(
+        static_cast<AVBased::IDiscProject*>(disc->GetInterface("DiscCreatorProject")));
+    for (const auto& [profile, name] : {std::pair(&pal, "PAL"), {&ntsc, "NTSC"}}) {
+      profile->reset(CreateProfile());
+      EXPECT_TRUE((*profile)->Load((PROGRAM_DIR "/Profile/" + std::string(name) + ".xml").c_str()));
+    }
+    output.SetPALProfile(pal.get());
+    output.SetNTSCProfile(ntsc.get());
+  }
+
+  // What the disc project says: a line for each page and title, with chapters and buttons. A button is its
+  // code/title/menu/chapter; they are sorted.
+  std::vector<std::string> Tell() {
+    output.UpdateOutputInfo();
+    QFile file(output.GetOutputConfigFilePath());
+    EXPECT_TRUE(file.open(QIODevice::ReadOnly));
+    QStringList lines;
+    places.clear();
+    for (QXmlStreamReader xml(&file); !xml.atEnd();) {
+      if (xml.readNext() != QXmlStreamReader::StartElement) continue;
+      const auto value = [&](const char* name) { return xml.attributes().value(name).toString(); };
+      if (xml.name() == QLatin1String("Page")) lines << "page";
+      if (xml.name() == QLatin1String("Title")) lines << "title";
+      if (xml.name() == QLatin1String("Chapter")) lines.back() += " " + value("ms");
+      if (xml.name() == QLatin1String("Button")) {
+        lines.back() +=
+            " " + QStringList{value("code"), value("title"), value("menu"), value("chapter")}.join("/");
+        places.push_back(QStringList{value("l"), value("t"), value("r"), value("b")}.join(" ").toStdString());
+      }
+    }
+    std::vector<std::string> texts;
+    for (const QString& line : lines) {
+      QStringList parts = line.split(" ");
+      if (parts[0] == "page") std::sort(parts.begin() + 1, parts.end());
+      texts.push_back(parts.join(" ").toStdString());
+    }
+    return texts;
+  }
+
+  Owned<AVBased::IDVDCreator> disc;
+  Owned<IProfile> pal, ntsc;
+  CRZOutputMgr output;
+  std::vector<std::string> places;  // of the buttons
+};
+
+TEST(Output, MenusAndTitlesNameEachOther) {
+  Handover project;
+  project.AddTitles(4);  // two on the first page, two on the second
+  project.SetChapters(project.Title(1), 3);
+  project.menus.SetEnableInstructionMenu(true);
+  project.output.SetMenuMode(e_TitleAndChapterMenus);
+  EXPECT_THAT(project.Tell(),
+              ElementsAre("page 0/1/1/0 1/0/4/0 4/0/2/0",                  // play, remarks, scenes
+                          "page 2/1/1/0 5/2/1/0 7/0/3/0 8/0/1/0",          // two titles, next page, up
+                          "page 2/3/1/0 2/4/1/0 6/0/2/0 8/0/1/0 9/0/2/0",  // and back, and to the first page
+                          "page 8/0/1/0",                                  //
+                          "title 0", "page 3/1/1/1 8/0/2/0",               //
+                          "title 0 1000 2000", "page 3/2/1/1 3/2/1/2 7/2/2/0 8/0/2/0",
+                          "page 3/2/1/3 6/2/1/0 8/0/2/0 9/2/1/0",  //
+                          "title 0", "page 3/3/1/1 8/0/2/0", "title 0", "page 3/4/1/1 8/0/2/0"));
+
+  project.output.SetOptimizeMode(e_NeverOptimize);
+  EXPECT_THAT(project.Tell()[1], HasSubstr("5/1/1/0 5/2/1/0"));
+  project.output.SetMenuMode(e_TitleMenus);
+  project.menus.SetEnableInstructionMenu(false);
+  EXPECT_THAT(project.Tell(),
+              ElementsAre("page 0/1/1/0 4/0/2/0", HasSubstr("2/1/1/0 2/2/1/0"), HasSubstr("2/3/1/0"),
+                          "title 0", "title 0 1000 2000", "title 0", "title 0"));
+  project.output.SetMenuMode(e_WithoutMenus);
+  EXPECT_THAT(project.Tell(), ElementsAre("title 0", "title 0 1000 2000", "title 0", "title 0"));
+}
+
+TEST(Output, ButtonsLieInTheFrameOfTheDisc) {
+  Handover project;
+  project.output.SetMenuMode(e_TitleMenus);
+  project.AddTitles(1);
+  struct Case {
+    DVDFrameRatio ratio;
+    RZDVDOutputStandard standard;
+    QRect onPage;
+    const char* onDisc;
+  };
+  for (const Case& c : std::initializer_list<Case>{
+           {e_Ratio4x3, e_PAL, {100, 200, 160, 90}, "100 213 260 309"},
+           {e_Ratio16x9, e_NTSC, {100, 200, 160, 90}, "100 237 260 344"},
+           {e_Ratio4x3, e_NTSC, {-30, 460, 100, 80}, "0 408 70 480"},
+           {e_Ratio4x3, e_PAL, {700, 600, 100, 80}, "700 576 720 576"},
+       }) {
+    project.menus.slot_ChangeDVDRatio(c.ratio);
+    project.output.SetDVDOutputStandard(c.standard);
+    project.Button("Title1")->SetElemRect(c.onPage);
+    project.Tell();
+    EXPECT_THAT(project.places, testing::Contains(c.onDisc));
+  }
+}
+
+TEST(Output, SoundTakesItsShareOfTheBitRate) {
+  Handover project;
+  project.AddTitles(1);
+  struct Case {
+    int channels, total, sound;
+  };
+  for (const Case& c : std::initializer_list<Case>{
+           {2, 2000, 192},
+           {2, 6000, 320},
+           {2, 4500, 256},
+           {6, 3000, 320},
+           {1, 3000, 128},
+       }) {
+    project.output.SetAudioChannel(c.channels);
+    project.output.SetOutputBitRate(c.total);
+    project.Tell();
+    const Owned<IProfile> profile(CreateProfile());
+    ASSERT_TRUE(profile->Load(project.output.GetProfilePath().toUtf8()));
+    EXPECT_EQ(profile->GetAudioParam()->GetChannels(), c.channels);
+    EXPECT_EQ(profile->GetAudioParam()->GetBitRate(), c.sound * 1000) << c.channels << " " << c.total;
+    EXPECT_EQ(profile->GetVideoParam()->GetBitRate(), c.total - c.sound);
+  }
+}
+
+TEST(Output, WhatNoDiscCanHoldIsRefusedAndNothingOldIsLeft) {
+  Handover project;
+  project.AddTitles(1);
+  project.output.SetMenuMode(e_TitleMenus);
+  project.Tell();
+  const QString file = project.output.GetOutputConfigFilePath();
+  const auto refusal = [&]() -> std::string {
+    try {
+      project.output.UpdateOutputInfo();
+    } catch (const CBaseException& e) {
+      EXPECT_FALSE(QFile::exists(file));
+      return e.GetExceptionMsg();
+    }
+    return "none";
+  };
+  CRZMenuItem* page = project.menus.GetTitleMenu(0);
+  for (int i = 0; i < 35; ++i) page->AddVisibleElem(new CRZMenuButton);
+  EXPECT_THAT(refusal(), HasSubstr("\"Title Page1\" has 37 buttons"));
+  project.menus.slot_ChangeDVDRatio(e_Ratio16x9);  // builds them anew
+  EXPECT_EQ(refusal(), "none");
+  project.AddTitles(99);
+  EXPECT_THAT(refusal(), HasSubstr("at most 99 titles, and this project has 100"));
+  project.manager.slot_clearAllTitles();
+  EXPECT_THAT(refusal(), HasSubstr("no title with a film"));
 }
 
 }  // namespace
