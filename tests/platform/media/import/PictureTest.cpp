@@ -1,3 +1,4 @@
+#include <array>
 #include <fstream>
 
 #include "Clips.h"
@@ -48,5 +49,33 @@ TEST(FFImporter, ShowsPicturesUprightAndInTheirColours) {
       EXPECT_LT(different, int(rowBytes * rows / 8)) << "plane " << plane;
     }
     EXPECT_EQ(wanted.peek(), EOF);
+  }
+}
+
+// A phone's film for bright screens must not look pale on others.
+TEST(FFImporter, ShowsHighDynamicRangeAsOrdinaryFilm) {
+  const std::string colour = "-f lavfi -i color=0xC0A080:s=64x64:d=0.2,format=gbrp ";
+  const auto middle = [](const std::string& path) {
+    const Owned<IAVSource> source = OpenSource(path);
+    IRawAudioFrame* audio;
+    IRawVideoFrame* video = nullptr;
+    EXPECT_TRUE(source->ReadFrame(&audio, &video, nullptr, dtVideo));
+    std::array<int, 3> sample{};
+    for (unsigned plane = 0; video && plane < 3; ++plane) {
+      unsigned stride;
+      const uint8_t* data = video->GetBuffer(plane, nullptr, &stride, nullptr);
+      sample[plane] = data[16 * stride + 16];
+    }
+    return sample;
+  };
+  const std::array<int, 3> ordinary = middle(MakeClip("ordinary.mkv", colour + "-c:v ffv1"));
+  for (const std::string curve : {"arib-std-b67", "smpte2084"}) {
+    const std::array<int, 3> bright = middle(
+        MakeClip(curve + ".mkv",
+                 colour +
+                     "-vf setparams=colorspace=gbr:color_primaries=bt709:color_trc=iec61966-2-1:range=pc,"
+                     "zscale=m=2020_ncl:p=2020:r=tv:npl=203:t=" +
+                     curve + ",format=yuv420p10 -c:v ffv1 -colorspace bt2020nc -color_trc " + curve));
+    for (size_t i = 0; i < 3; ++i) EXPECT_NEAR(bright[i], ordinary[i], 8) << curve << " plane " << i;
   }
 }
