@@ -18,18 +18,17 @@ bool HasFrames(const AVStream* stream) {
          !(stream->disposition & AV_DISPOSITION_ATTACHED_PIC);
 }
 
-int64_t StampOf(const AVPacket* packet, const AVStream* stream) {
-  const int64_t stamp = packet->dts != AV_NOPTS_VALUE ? packet->dts : packet->pts;
-  return stamp == AV_NOPTS_VALUE ? stamp : av_rescale_q(stamp, stream->time_base, ticks);
+int64_t TimeOf(const AVPacket* packet, const AVStream* stream, int64_t origin) {
+  return FilmTime(packet->dts != AV_NOPTS_VALUE ? packet->dts : packet->pts, stream->time_base, origin);
 }
 
 // Of the first packet at or behind a byte of the file.
-int64_t ClockAt(CInput& input, int64_t position) {
+int64_t ClockAt(CInput& input, int64_t position, int64_t origin) {
   if (av_seek_frame(input.get(), -1, position, AVSEEK_FLAG_BYTE) < 0) return AV_NOPTS_VALUE;
   const AVOwned<AVPacket> packet = Take(av_packet_alloc());
   for (int i = 0; i < 200 && av_read_frame(input.get(), packet.get()) >= 0; ++i) {
     const AVStream* stream = input->streams[packet->stream_index];
-    const int64_t stamp = HasFrames(stream) ? StampOf(packet.get(), stream) : AV_NOPTS_VALUE;
+    const int64_t stamp = HasFrames(stream) ? TimeOf(packet.get(), stream, origin) : AV_NOPTS_VALUE;
     av_packet_unref(packet.get());
     if (stamp != AV_NOPTS_VALUE) return stamp;
   }
@@ -38,12 +37,12 @@ int64_t ClockAt(CInput& input, int64_t position) {
 
 }  // namespace
 
-bool HasSteadyClock(CInput& input) {
+bool HasSteadyClock(CInput& input, int64_t origin) {
   constexpr int samples = 24;
   const int64_t size = avio_size(input->pb);
   std::vector<int64_t> clock;
   for (int i = 0; i < samples; ++i) {
-    const int64_t stamp = ClockAt(input, size / samples * i);
+    const int64_t stamp = ClockAt(input, size / samples * i, origin);
     if (stamp != AV_NOPTS_VALUE) clock.push_back(stamp);
   }
   av_seek_frame(input.get(), -1, 0, AVSEEK_FLAG_BYTE);
@@ -67,26 +66,25 @@ Measured Measure(CInput& input, int64_t origin) {
     const auto index = static_cast<size_t>(packet->stream_index);
     const AVStream* stream = input->streams[index];
     if (!HasFrames(stream) || index >= ends.size()) continue;
-    int64_t length = av_rescale_q(packet->duration, stream->time_base, ticks);
+    int64_t length = FilmTime(packet->duration, stream->time_base, 0);
     if (length <= 0 && stream->codecpar->codec_type == AVMEDIA_TYPE_VIDEO && stream->avg_frame_rate.num > 0)
       length = av_rescale_q(1, av_inv_q(stream->avg_frame_rate), ticks);
-    const int64_t stamp = StampOf(packet.get(), stream);
+    const int64_t stamp = TimeOf(packet.get(), stream, origin);
     if (stamp == AV_NOPTS_VALUE) {
-      ends[index] += length;
+      ends[index] += std::max<int64_t>(length, 0);
       continue;
     }
-    int64_t time = stamp - origin + shift;
-    if (runningClock && read > packet->size && (time < lasts[index] - backwards || time > last + leap)) {
+    int64_t time = stamp + shift;
+    if (runningClock && (time < lasts[index] - backwards || time > last + leap)) {
       shift += last + joint - time;
       time = last + joint;
       nextPlace = time;
     }
     lasts[index] = time;
     last = std::max(last, time);
-    const int64_t late = packet->pts != AV_NOPTS_VALUE && packet->dts != AV_NOPTS_VALUE
-                             ? av_rescale_q(packet->pts - packet->dts, stream->time_base, ticks)
-                             : 0;
-    ends[index] = std::max(ends[index], time + late + length);
+    const int64_t shown = FilmTime(packet->pts, stream->time_base, origin);
+    const int64_t end = std::max(shown, stamp) + shift + std::max<int64_t>(length, 0);
+    ends[index] = std::max(ends[index], end);
     if (runningClock && time >= nextPlace && packet->pos >= 0) {
       measured.places.push_back({time, packet->pos, shift});
       nextPlace = time + placeStep;

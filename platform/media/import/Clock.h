@@ -7,7 +7,7 @@ namespace AVBased {
 // Discs and recordings carry a running clock, which starts anew where parts were joined. False when it does
 // so in this file: then neither its length nor a place in it can be told by stamps. Leaves the file at its
 // start.
-bool HasSteadyClock(CInput& input);
+bool HasSteadyClock(CInput& input, int64_t origin);
 
 struct Measured {
   std::vector<double> ends;   // of each stream of the file, in seconds from the film's first instant

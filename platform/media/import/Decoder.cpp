@@ -108,10 +108,10 @@ int64_t CDecoder::Stamp(const AVFrame* frame) {
   if (codec_->codec_type == AVMEDIA_TYPE_AUDIO && frame->sample_rate > 0)
     length_ = av_rescale(frame->nb_samples, ticksPerSecond, frame->sample_rate);
   else if (DurationOf(frame) > 0)
-    length_ = av_rescale_q(DurationOf(frame), base, ticks);
-  if (frame->best_effort_timestamp == AV_NOPTS_VALUE) return timed_ ? expected : lost_ ? AV_NOPTS_VALUE : 0;
-  const int64_t time =
-      Straighten(av_rescale_q(frame->best_effort_timestamp, base, ticks)) - film_->origin + shift_;
+    length_ = std::max<int64_t>(FilmTime(DurationOf(frame), base, 0), 0);
+  const int64_t stamped = FilmTime(frame->best_effort_timestamp, base, film_->origin);
+  if (stamped == AV_NOPTS_VALUE) return timed_ ? expected : lost_ ? AV_NOPTS_VALUE : 0;
+  const int64_t time = Straighten(stamped) + shift_;
   const bool runningClock = (*input_)->iformat->flags & AVFMT_TS_DISCONT;
   if (!timed_ || !runningClock || (time > expected - ticksPerSecond && time < expected + leap)) return time;
   // Pictures and sound must be shifted alike, so the film's own table comes first.
@@ -124,12 +124,12 @@ int64_t CDecoder::Stamp(const AVFrame* frame) {
 // Where a file counts in whole ms, sound of even blocks still begins at the sample that their number tells.
 int64_t CDecoder::Straighten(int64_t time) const {
   const AVStream* stream = (*input_)->streams[index_];
+  const int64_t begin = FilmTime(details_.start, stream->time_base, film_->origin);
   const int64_t rate = codec_->sample_rate;
   const int64_t block = codec_->codec_id == AV_CODEC_ID_OPUS ? rate / 50 : codec_->frame_size;
   if (codec_->codec_type != AVMEDIA_TYPE_AUDIO || block <= 0 || rate <= 0 ||
-      av_q2d(stream->time_base) * rate < 2 || stream->start_time == AV_NOPTS_VALUE)
+      av_q2d(stream->time_base) * rate < 2 || begin == AV_NOPTS_VALUE)
     return time;
-  const int64_t begin = av_rescale_q(details_.start, stream->time_base, ticks);
   const int64_t samples = av_rescale(time + length_ - begin, rate, ticksPerSecond);
   const int64_t straight = (samples + block / 2) / block * block;
   if (std::abs(samples - straight) > rate / 1000) return time;
@@ -182,13 +182,13 @@ bool CDecoder::FindKey(int64_t time) {
   for (int i = 0; i < farthest; ++i) {
     if (!ReadPacket()) return false;
     waiting_ = true;
-    for (const Place& place : film_->places)
-      if (place.position <= packet_->pos) shift_ = place.shift;
     if (packet_->flags & AV_PKT_FLAG_KEY) break;
   }
+  for (const Place& place : film_->places)
+    if (place.position <= packet_->pos) shift_ = place.shift;
   const int64_t stamp = packet_->pts != AV_NOPTS_VALUE ? packet_->pts : packet_->dts;
-  return stamp == AV_NOPTS_VALUE ||
-         av_rescale_q(stamp, (*input_)->streams[index_]->time_base, ticks) - film_->origin + shift_ <= time;
+  const int64_t key = FilmTime(stamp, (*input_)->streams[index_]->time_base, film_->origin);
+  return key == AV_NOPTS_VALUE || key + shift_ <= time;
 }
 
 }  // namespace AVBased

@@ -66,6 +66,12 @@ struct FilmInfo {
 // Looks into the file, or remembers what it saw when neither size nor time of the file have changed since.
 std::shared_ptr<const FilmInfo> ProbeFilm(const std::string& path);
 
+// A stamp of the file as time from the film's first instant. AV_NOPTS_VALUE for none, and for the nonsense of
+// damaged files, so that times can be reckoned with.
+int64_t FilmTime(int64_t stamp, AVRational base, int64_t origin);
+
+inline constexpr double longestFilm = 400 * 3600;  // s; its ms still fit into 32 bits
+
 // "what: film.mp4: FFmpeg's reason"
 [[noreturn]] void ThrowAV(const std::string& path, int error,
                           std::source_location where = std::source_location::current());

@@ -1,6 +1,7 @@
 #include <sys/stat.h>
 
 #include <cerrno>
+#include <cstdlib>
 #include <cstring>
 #include <string_view>
 
@@ -42,6 +43,13 @@ void ThrowAV(const std::string& path, int error, std::source_location where) {
   av_strerror(error, text, sizeof text);
   Throw(error == AVERROR_INVALIDDATA ? e_MissingStream : e_FileOperation, "Can't read " + path + ": " + text,
         where);
+}
+
+int64_t FilmTime(int64_t stamp, AVRational base, int64_t origin) {
+  constexpr int64_t longest = static_cast<int64_t>(longestFilm) * ticksPerSecond;
+  const int64_t clock = stamp == AV_NOPTS_VALUE ? stamp : av_rescale_q(stamp, base, ticks);
+  if (clock < INT64_MIN / 2 || clock > INT64_MAX / 2) return AV_NOPTS_VALUE;
+  return std::abs(clock - origin) <= longest ? clock - origin : AV_NOPTS_VALUE;
 }
 
 CInput::CInput(const std::string& path, bool analyse) {

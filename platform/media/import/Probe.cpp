@@ -63,10 +63,30 @@ void DescribeVideo(const AVStream* stream, const Turn& turn, StreamInfo& info) {
   info.rateDen = static_cast<unsigned>(rate.den);
 }
 
-void DescribeAudio(const AVCodecParameters& codec, StreamInfo& info) {
-  info.type = stAudio;
-  info.sampleRate = codec.sample_rate;
-  info.channels = codec.ch_layout.nb_channels;
+// False for what is neither pictures nor sound, for cover pictures, and for what nothing here decodes, such
+// as a phone's second sound that only its maker knows.
+bool Describe(const AVStream* stream, StreamInfo& info, StreamDetails& details) {
+  const AVCodecParameters& codec = *stream->codecpar;
+  if (stream->disposition & AV_DISPOSITION_ATTACHED_PIC || !avcodec_find_decoder(codec.codec_id))
+    return false;
+  if (codec.codec_type == AVMEDIA_TYPE_VIDEO && codec.width > 0 && codec.height > 0) {
+    details.turn = ReadTurn(stream);
+    DescribeVideo(stream, details.turn, info);
+  } else if (codec.codec_type == AVMEDIA_TYPE_AUDIO && codec.sample_rate > 0 &&
+             codec.ch_layout.nb_channels > 0) {
+    info.type = stAudio;
+    info.sampleRate = codec.sample_rate;
+    info.channels = codec.ch_layout.nb_channels;
+  } else {
+    return false;
+  }
+  info.id = stream->index;
+  info.codec = avcodec_get_name(codec.codec_id);
+  info.bitRate = static_cast<unsigned>(std::clamp<int64_t>(codec.bit_rate, 0, UINT_MAX));
+  details.codec = Take(avcodec_parameters_alloc());
+  if (avcodec_parameters_copy(details.codec.get(), &codec) < 0) throw std::bad_alloc();
+  details.start = stream->start_time;
+  return true;
 }
 
 void ReadTimecode(const AVFormatContext* context, FilmInfo& film) {
@@ -96,7 +116,7 @@ std::shared_ptr<const FilmInfo> Probe(const std::string& path) {
   // A start below 0 is a sound decoder's run-up, except on the running clock of broadcasts.
   const bool runningClock = input->iformat->flags & AVFMT_TS_DISCONT;
   int64_t start = input->start_time == AV_NOPTS_VALUE ? 0 : input->start_time;
-  if (!runningClock) start = std::max<int64_t>(start, 0);
+  start = std::clamp<int64_t>(start, runningClock ? -INT64_MAX / 40 : 0, INT64_MAX / 40);
   film->origin = av_rescale_q(start, AV_TIME_BASE_Q, ticks);
   const double origin = Seconds(start, AV_TIME_BASE_Q);
 
@@ -108,37 +128,22 @@ std::shared_ptr<const FilmInfo> Probe(const std::string& path) {
   film->lengthFromHeader = input->duration_estimation_method == AVFMT_DURATION_FROM_STREAM && !guessed;
   for (unsigned i = 0; i < input->nb_streams; ++i) {
     const AVStream* stream = input->streams[i];
-    const AVCodecParameters& codec = *stream->codecpar;
-    const bool cover = stream->disposition & AV_DISPOSITION_ATTACHED_PIC;
     StreamInfo info;
     StreamDetails details;
-    if (codec.codec_type == AVMEDIA_TYPE_VIDEO && !cover && codec.width > 0 && codec.height > 0) {
-      details.turn = ReadTurn(stream);
-      DescribeVideo(stream, details.turn, info);
-      film->interlaced |= codec.field_order > AV_FIELD_PROGRESSIVE;
-    } else if (codec.codec_type == AVMEDIA_TYPE_AUDIO && codec.sample_rate > 0 &&
-               codec.ch_layout.nb_channels > 0) {
-      DescribeAudio(codec, info);
-    } else {
-      continue;
-    }
-    info.id = static_cast<int>(i);
-    info.codec = avcodec_get_name(codec.codec_id);
-    info.bitRate = static_cast<unsigned>(std::clamp<int64_t>(codec.bit_rate, 0, UINT_MAX));
+    if (!Describe(stream, info, details)) continue;
     if (stream->duration > 0 && !guessed) {
       const int64_t begin = stream->start_time == AV_NOPTS_VALUE ? 0 : stream->start_time;
-      info.duration = Seconds(begin + stream->duration, stream->time_base) - origin;
+      info.duration =
+          Seconds(begin, stream->time_base) + Seconds(stream->duration, stream->time_base) - origin;
     }
+    film->interlaced |= info.type == stVideo && stream->codecpar->field_order > AV_FIELD_PROGRESSIVE;
     film->streams.push_back(info);
-    details.codec = Take(avcodec_parameters_alloc());
-    if (avcodec_parameters_copy(details.codec.get(), &codec) < 0) throw std::bad_alloc();
-    details.start = stream->start_time;
     film->details.push_back(std::move(details));
   }
   if (film->streams.empty() && !film->scrambled)
-    Throw(e_MissingStream, "There are neither pictures nor sound in " + path);
+    Throw(e_MissingStream, "There are neither pictures nor sound that can be decoded in " + path);
   ReadTimecode(input.get(), *film);
-  if (guessed || (runningClock && !HasSteadyClock(input))) {
+  if (guessed || (runningClock && !HasSteadyClock(input, film->origin))) {
     Measured measured = Measure(input, film->origin);
     for (StreamInfo& info : film->streams) info.duration = measured.ends[static_cast<size_t>(info.id)];
     film->places = std::move(measured.places);
@@ -147,7 +152,8 @@ std::shared_ptr<const FilmInfo> Probe(const std::string& path) {
   for (const StreamInfo& info : film->streams) length = std::max(length, info.duration);
   for (StreamInfo& info : film->streams)
     if (info.duration <= 0) info.duration = length;
-  film->duration = std::llround(length * ticksPerSecond);
+  for (StreamInfo& info : film->streams) info.duration = std::min(info.duration, longestFilm);
+  film->duration = std::llround(std::min(length, longestFilm) * ticksPerSecond);
   return film;
 }
 
