@@ -1,5 +1,4 @@
 extern "C" {
-#include <libavcodec/avcodec.h>
 #include <libavutil/hwcontext.h>
 }
 
@@ -21,7 +20,6 @@ int AVBasedMapBitrateCode(const char* codec, int width, int height, int) {
 
 bool can_use_intel_decoder() noexcept {
   static const bool can = [] {
-    if (!avcodec_find_decoder_by_name("h264_qsv")) return false;
     AVBufferRef* device = nullptr;
     const bool opened = av_hwdevice_ctx_create(&device, AV_HWDEVICE_TYPE_QSV, nullptr, nullptr, 0) >= 0;
     av_buffer_unref(&device);

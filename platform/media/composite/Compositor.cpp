@@ -4,10 +4,10 @@
 #include <string_view>
 
 #include "KavroBased/service/Guard.h"
+#include "frame/Slices.h"
 #include "media/NestedSource.h"
 #include "media/composite/Clip.h"
 #include "media/filters/VideoFilter.h"
-#include "media/pixels/Slices.h"
 #include "platform/IAVComposite.h"
 #include "platform/IAVManager.h"
 

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "KavroBased/service/Guard.h"
-#include "media/Registry.h"
+#include "media/Codecs.h"
 #include "media/export/AudioTrack.h"
 #include "media/export/VideoTrack.h"
 #include "platform/IExporter.h"
@@ -195,8 +195,8 @@ class CFFExporter final : public IExporter, public IEncodingMuxer {
   bool complete_ = false;
 };
 
-const Offer<IExporter> offer("FFExporter", [](IAVManager*) -> IExporter* { return new CFFExporter; });
-
 }  // namespace
 
 }  // namespace AVBased
+
+AVBased::IExporter* CreateFilmExporter(AVBased::IAVManager*) { return new AVBased::CFFExporter; }

@@ -24,9 +24,4 @@ bool CGroupPlan::StartsGroup(long long picture) const {
   return (place * groups + groups - 1) / pictures * pictures / groups == place;
 }
 
-long long PictureFrom(double ms, double rate) {
-  const double rounding = 0.6;  // ms that a stored time may be off
-  return std::max(0LL, std::llround(std::ceil((ms - rounding) * rate / 1000)));
-}
-
 }  // namespace AVBased

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+#include <cmath>
 #include <vector>
 
 namespace AVBased {
@@ -20,6 +22,9 @@ class CGroupPlan {
 };
 
 // The first picture that is shown at that time or later.
-long long PictureFrom(double ms, double rate);
+inline long long PictureFrom(double ms, double rate) {
+  const double rounding = 0.6;  // ms that a stored time may be off
+  return std::max(0LL, std::llround(std::ceil((ms - rounding) * rate / 1000)));
+}
 
 }  // namespace AVBased

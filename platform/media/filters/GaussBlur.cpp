@@ -4,9 +4,9 @@
 #include <cstring>
 #include <vector>
 
+#include "frame/Slices.h"
 #include "media/filters/VideoFilter.h"
 #include "media/pixels/Plane.h"
-#include "media/pixels/Slices.h"
 
 namespace AVBased {
 

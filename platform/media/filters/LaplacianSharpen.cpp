@@ -2,9 +2,9 @@
 #include <cstring>
 #include <vector>
 
+#include "frame/Slices.h"
 #include "media/filters/VideoFilter.h"
 #include "media/pixels/Colour.h"
-#include "media/pixels/Slices.h"
 
 namespace AVBased {
 

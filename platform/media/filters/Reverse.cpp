@@ -1,9 +1,9 @@
 #include <algorithm>
 
+#include "frame/Slices.h"
 #include "media/filters/Number.h"
 #include "media/filters/VideoFilter.h"
 #include "media/pixels/Plane.h"
-#include "media/pixels/Slices.h"
 
 namespace AVBased {
 

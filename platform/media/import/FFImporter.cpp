@@ -1,7 +1,7 @@
 #include <algorithm>
 
 #include "KavroBased/service/Guard.h"
-#include "media/Registry.h"
+#include "media/Codecs.h"
 #include "media/import/FFSource.h"
 #include "platform/IAVManager.h"
 
@@ -101,9 +101,10 @@ class CFFImporter final : public IAVImporter, public IMovieInfoExt, public IAVSo
   bool threads_ = true;
 };
 
-const Offer<IAVImporter> offer("FFImporter",
-                               [](IAVManager* manager) -> IAVImporter* { return new CFFImporter(manager); });
-
 }  // namespace
 
 }  // namespace AVBased
+
+AVBased::IAVImporter* CreateFilmImporter(AVBased::IAVManager* manager) {
+  return new AVBased::CFFImporter(manager);
+}

@@ -4,8 +4,8 @@
 #include <cstring>
 
 #include "KavroBased/service/Exception.h"
+#include "frame/Slices.h"
 #include "media/import/Colours.h"
-#include "media/pixels/Slices.h"
 
 namespace AVBased {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <numeric>
 
-#include "media/pixels/Slices.h"
+#include "frame/Slices.h"
 
 namespace AVBased {
 

@@ -4,8 +4,8 @@
 #include <cstring>
 #include <vector>
 
+#include "frame/Slices.h"
 #include "media/pixels/Colour.h"
-#include "media/pixels/Slices.h"
 
 namespace AVBased {
 

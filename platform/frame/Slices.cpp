@@ -1,4 +1,4 @@
-#include "media/pixels/Slices.h"
+#include "frame/Slices.h"
 
 #include <algorithm>
 #include <atomic>
