@@ -3,6 +3,8 @@
 #include <QDir>
 #include <QFile>
 #include <QImage>
+#include <QImageReader>
+#include <map>
 #include <set>
 
 #include "XmlElement.h"
@@ -33,12 +35,14 @@ class CRecordReader {
   const char* Asset(const XmlElement& e, const char* attribute) {
     const QString name = e.Text(attribute);
     if (name.isEmpty()) return "";
+    const char*& known = assets_[name];  // most files serve several elements
+    if (known) return known;
     if (QDir::isAbsolutePath(name)) e.Refuse("this path isn't relative: " + name);
     const QString path = QFileInfo(root_ + name).canonicalFilePath();
     if (path.isEmpty()) e.Refuse("there is no file " + name);
     if (!path.startsWith(root_)) e.Refuse("this file lies outside the folder: " + name);
     if (!IsWhole(path)) e.Refuse("this file isn't complete: " + name);
-    return Keep(path);
+    return known = Keep(path);
   }
 
   const char* RequiredAsset(const XmlElement& e, const char* attribute) {
@@ -46,11 +50,17 @@ class CRecordReader {
     return Asset(e, attribute);
   }
 
+  // Most pictures tell in their first bytes; those with a palette must be read.
+  static bool HasAlpha(const char* path) {
+    const QImage::Format format = QImageReader(path).imageFormat();
+    return QImage::toPixelFormat(format).alphaUsage() == QPixelFormat::UsesAlpha ||
+           QImage(path).hasAlphaChannel();
+  }
+
   // A mask cuts by its alpha.
   const char* Mask(const XmlElement& e) {
     const char* path = RequiredAsset(e, "mask");
-    if (masks_.insert(path).second && !QImage(path).hasAlphaChannel())
-      e.Refuse("this mask has no alpha: " + e.Text("mask"));
+    if (masks_.insert(path).second && !HasAlpha(path)) e.Refuse("this mask has no alpha: " + e.Text("mask"));
     return path;
   }
 
@@ -215,6 +225,7 @@ class CRecordReader {
 
   const QString root_;
   CRecordMemory& memory_;
+  std::map<QString, const char*> assets_;
   std::set<std::string> masks_;
 };
 
