@@ -18,6 +18,7 @@ QString ReadSkin(const QString& folder, qreal pixelRatio) {
   if (!file.open(QIODevice::ReadOnly)) return {};
   QString css = QString::fromLatin1(file.readAll());
   css.replace("%skinpath%", path, Qt::CaseInsensitive);
+  if (pixelRatio <= 1) return css;
 
   static const QRegularExpression property("(?<=qproperty-)\\w+:url\\(\"([^\"]+)");
   for (auto at = property.match(css); at.hasMatch(); at = property.match(css, at.capturedEnd(1)))

@@ -1,0 +1,137 @@
+#include "SourceDataWidget/VRZSourceDataItemWidget.h"
+
+#include <QApplication>
+#include <QFileInfo>
+#include <QMouseEvent>
+#include <utility>
+
+#include "ui_VRZSourceDataItemWidget.h"
+
+VRZSourceDataItemWidget::VRZSourceDataItemWidget(Type type, QWidget* parent)
+    : QWidget(parent), m_ui(new Ui_VRZSourceDataItemWidget), m_type(type) {
+  constexpr const char* kinds[] = {"title", "video", "photos"};
+  setProperty("kind", kinds[type]);
+  setAttribute(Qt::WA_StyledBackground);
+  m_ui->setupUi(this);
+  m_thumbnail = new QLabel(m_ui->lblThumbnailBG);
+  m_thumbnail->setObjectName("lblThumbnail");
+  m_thumbnail->setScaledContents(true);
+
+  m_ui->btnExpand->setVisible(type == e_Title);
+  m_ui->btnImport->setVisible(type == e_Title);
+  m_ui->lblPicCount->setVisible(type == e_PicGroup);
+  m_thumbnail->setVisible(type != e_Title);
+  updateEdtBtnShowState();
+
+  // A press on the name chooses the row or drags it, like one beside it.
+  m_ui->edtName->setAttribute(Qt::WA_TransparentForMouseEvents);
+  m_ui->edtName->installEventFilter(this);
+  m_renaming.setSingleShot(true);
+  connect(&m_renaming, &QTimer::timeout, this, &VRZSourceDataItemWidget::performRenameOption);
+  connect(m_ui->edtName, &QLineEdit::returnPressed, m_ui->edtName, &QWidget::clearFocus);
+
+  connect(m_ui->btnExpand, &QToolButton::clicked, this, &VRZSourceDataItemWidget::signal_btnExpand_clicked);
+  connect(m_ui->btnImport, &QToolButton::clicked, this, &VRZSourceDataItemWidget::signal_btnImport_clicked);
+  connect(m_ui->btnEdit, &QToolButton::clicked, this, &VRZSourceDataItemWidget::signal_btnEdit_clicked);
+}
+
+VRZSourceDataItemWidget::~VRZSourceDataItemWidget() = default;
+
+// ---- What it shows
+
+void VRZSourceDataItemWidget::setSourceName(const QString& name) {
+  m_name = name;
+  if (m_ui->edtName->hasFocus()) return;  // the user is typing another one
+  m_ui->edtName->setText(name);
+  m_ui->edtName->setCursorPosition(0);
+}
+
+void VRZSourceDataItemWidget::setSourceDuration(const QString& duration) {
+  m_ui->lblDuration->setText(duration);
+}
+
+void VRZSourceDataItemWidget::setPicGroupCount(int count) {
+  m_count = count;
+  m_ui->lblPicCount->setText(tr("%1Pictures", "%1张图片").arg(count));
+}
+
+void VRZSourceDataItemWidget::setThumbnailPath(const QString& path) {
+  if (m_type == e_Title) return;
+  const QDateTime time = QFileInfo(path).lastModified();
+  if (path == m_thumbnailPath && time == m_thumbnailTime) return;
+  m_thumbnailPath = path;
+  m_thumbnailTime = time;
+
+  // Its place is filled and what stands out is cut off, in twice the size for dense screens.
+  m_thumbnail->ensurePolished();
+  QRect place({}, m_thumbnail->size() * 2);
+  const QPixmap picture =
+      QPixmap(path).scaled(place.size(), Qt::KeepAspectRatioByExpanding, Qt::SmoothTransformation);
+  place.moveCenter(picture.rect().center());
+  m_thumbnail->setPixmap(picture.copy(place));
+}
+
+void VRZSourceDataItemWidget::setGround(Type type, const QPixmap& ground) {
+  m_grounds[type] = ground;
+  if (type == m_type) m_ui->lblThumbnailBG->setPixmap(ground);
+}
+
+void VRZSourceDataItemWidget::setExpandState(bool expanded) { m_ui->btnExpand->setChecked(expanded); }
+
+void VRZSourceDataItemWidget::setSeleted(bool selected) {
+  m_selected = selected;
+  updateEdtBtnShowState();
+}
+
+void VRZSourceDataItemWidget::setEditable(bool editable) { m_ui->btnEdit->setEnabled(editable); }
+
+void VRZSourceDataItemWidget::updateEdtBtnShowState() {
+  m_ui->btnEdit->setVisible(m_type != e_Title && (m_selected || underMouse()));
+}
+
+void VRZSourceDataItemWidget::Retranslate() {
+  m_ui->retranslateUi(this);
+  setPicGroupCount(m_count);
+}
+
+bool VRZSourceDataItemWidget::event(QEvent* event) {
+  if (event->type() == QEvent::LanguageChange) Retranslate();
+  const bool handled = QWidget::event(event);
+  if (event->type() == QEvent::Enter || event->type() == QEvent::Leave) updateEdtBtnShowState();
+  return handled;
+}
+
+// ---- Renaming: a click on the name of the chosen row, as file managers have it
+
+void VRZSourceDataItemWidget::performRenameOption() { m_ui->edtName->setFocus(Qt::OtherFocusReason); }
+
+void VRZSourceDataItemWidget::mousePressEvent(QMouseEvent* event) {
+  m_renaming.stop();
+  m_namePressed = m_selected && event->button() == Qt::LeftButton && event->modifiers() == Qt::NoModifier &&
+                  m_ui->edtName->rect().contains(m_ui->edtName->mapFrom(this, event->pos()));
+  event->ignore();  // the list's
+}
+
+void VRZSourceDataItemWidget::mouseReleaseEvent(QMouseEvent* event) {  // none comes after a drag
+  if (std::exchange(m_namePressed, false)) m_renaming.start(QApplication::doubleClickInterval());
+  event->ignore();
+}
+
+void VRZSourceDataItemWidget::mouseDoubleClickEvent(QMouseEvent* event) {
+  m_renaming.stop();
+  event->ignore();
+}
+
+bool VRZSourceDataItemWidget::eventFilter(QObject* watched, QEvent* event) {
+  QLineEdit* name = m_ui->edtName;
+  if (event->type() == QEvent::FocusIn) {
+    name->setAttribute(Qt::WA_TransparentForMouseEvents, false);
+    QTimer::singleShot(0, name, &QLineEdit::selectAll);  // after a click has set the cursor
+  } else if (event->type() == QEvent::FocusOut &&
+             static_cast<QFocusEvent*>(event)->reason() != Qt::PopupFocusReason) {
+    name->setAttribute(Qt::WA_TransparentForMouseEvents);
+    name->deselect();
+    if (name->text() != m_name) emit signal_aboutToChangeName(name->text());
+  }
+  return QWidget::eventFilter(watched, event);
+}

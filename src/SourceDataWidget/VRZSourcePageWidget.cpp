@@ -1,0 +1,161 @@
+#include "SourceDataWidget/VRZSourcePageWidget.h"
+
+#include <QDir>
+#include <QFileDialog>
+#include <QLabel>
+#include <QProgressBar>
+#include <QTimer>
+#include <utility>
+
+#include "Preview/VRZMainPlayer.h"
+#include "QtBased/AppConfigure/AppConfigKeys.h"
+#include "QtBased/AppConfigure/CAppFixedInfo.h"
+#include "QtBased/AppConfigure/CAppVariableInfo.h"
+#include "SourceDataWidget/ImportReport.h"
+#include "SourceDataWidget/VRZSourceDataWidget.h"
+#include "ui_VRZSourcePageWidget.h"
+
+using namespace std::chrono_literals;
+
+VRZSourcePageWidget::VRZSourcePageWidget(QWidget* parent)
+    : QWidget(parent), m_ui(new Ui_VRZSourcePageWidget) {
+  m_ui->setupUi(this);
+  m_ui->frmMainPlayer->SetEnablePlayer(false);
+
+  const VRZSourceDataWidget* list = m_ui->wSourceDateList;
+  connect(list, &VRZSourceDataWidget::signal_importMediaQuery, this,
+          &VRZSourcePageWidget::slot_importMediaQuery);
+  connect(list, &VRZSourceDataWidget::signal_TitleimportMedia, this,
+          &VRZSourcePageWidget::slot_TitleimportMedia);
+  connect(list, &VRZSourceDataWidget::signal_clearAllTitles, this,
+          &VRZSourcePageWidget::slot_BeforeFreePlayOrEditItem);
+  connect(list, &VRZSourceDataWidget::signal_removeSouItems, this,
+          &VRZSourcePageWidget::slot_BeforeFreePlayOrEditItem);
+  connect(list, &VRZSourceDataWidget::signal_LastSelectItemChanged, this,
+          &VRZSourcePageWidget::slot_LastSelectItemChanged);
+  connect(list, &VRZSourceDataWidget::signal_SelectItemMouseDClick, this,
+          &VRZSourcePageWidget::slot_SelectItemMouseDClick);
+  connect(list, &VRZSourceDataWidget::signal_playSourceItem, m_ui->frmMainPlayer, &VRZMainPlayer::Play);
+}
+
+VRZSourcePageWidget::~VRZSourcePageWidget() = default;
+
+void VRZSourcePageWidget::SetAVManager(AVBased::IAVManager* manager) {
+  m_ui->frmMainPlayer->SetAVManager(manager);
+}
+
+void VRZSourcePageWidget::SetSkinPath(const QString& skin) { m_ui->frmMainPlayer->SetSkinPath(skin); }
+
+VRZSourceDataWidget* VRZSourcePageWidget::GetSourceDataWidget() const { return m_ui->wSourceDateList; }
+
+// ---- The player shows what was selected last
+
+void VRZSourcePageWidget::ClosePlayer() {
+  m_ui->frmMainPlayer->SetSourceItem(nullptr, IRZSourceItem::e_NoSource);
+}
+
+void VRZSourcePageWidget::RestorePlayer() {
+  if (auto* title = dynamic_cast<CRZTitleItem*>(m_pPlayItem)) title->SwitchSourceMode(e_ChildrenAsTheyAre);
+  m_ui->frmMainPlayer->SetSourceItem(m_pPlayItem, m_eSourceType);
+}
+
+void VRZSourcePageWidget::slot_LastSelectItemChanged(IRZSourceItem* item) {
+  m_pLastSelectItem = item;
+  if (!item) return;
+  m_pPlayItem = static_cast<IRZPlaySourceItem*>(item->GetInterFace(STR_RZ_PLAYSOURCEITEM_INTERFACE_NAME));
+  m_eSourceType = item->GetSourceType();
+  if (item->ContentItemCount() == 0 || m_imports > 0) return;
+  m_ui->frmMainPlayer->Stop();
+  RestorePlayer();
+}
+
+void VRZSourcePageWidget::slot_SelectItemMouseDClick() {
+  ClosePlayer();
+  RestorePlayer();
+  m_ui->frmMainPlayer->Play();
+}
+
+void VRZSourcePageWidget::slot_BeforeFreePlayOrEditItem() {
+  m_pPlayItem = nullptr;
+  ClosePlayer();
+}
+
+// A film of which another stream was chosen plays that one from now on.
+void VRZSourcePageWidget::slot_sourceDataChanged() {
+  if (m_pPlayItem && m_eSourceType == IRZSourceItem::e_Video && m_imports == 0 && isVisible() &&
+      m_pPlayItem->NeedUpdateSource())
+    RestorePlayer();
+}
+
+void VRZSourcePageWidget::hideEvent(QHideEvent* event) {
+  QWidget::hideEvent(event);
+  emit signal_BeforeHideShowEvent(m_bPlayerClosed);
+  if (m_bPlayerClosed) QTimer::singleShot(50ms, this, &VRZSourcePageWidget::ClosePlayer);
+}
+
+void VRZSourcePageWidget::showEvent(QShowEvent* event) {
+  QWidget::showEvent(event);
+  if (m_bPlayerClosed) QTimer::singleShot(50ms, this, &VRZSourcePageWidget::RestorePlayer);
+}
+
+// ---- Import
+
+QStringList VRZSourcePageWidget::ChooseFiles(QWidget* parent) {
+  CAppVariableInfo* settings = CAppVariableInfo::GetInstance();
+  const QStringList files = QFileDialog::getOpenFileNames(
+      parent, tr("Open", "打开"), settings->GetInfoValue(VARIABLE_INFO_IMPORTFILE_PATH).toString(),
+      CAppFixedInfo::GetInstance()->GetInfoValue(FIXED_INFO_IMPORTFILEFILTER).toString());
+  if (!files.isEmpty())
+    settings->SetInfoValue(VARIABLE_INFO_IMPORTFILE_PATH, QFileInfo(files.front()).absolutePath());
+  return files;
+}
+
+void VRZSourcePageWidget::slot_importMediaQuery(int title) {
+  slot_TitleimportMedia(title, ChooseFiles(this), -1);
+}
+
+void VRZSourcePageWidget::slot_TitleimportMedia(int title, QStringList files, int position) {
+  if (files.isEmpty()) return;
+  ++m_imports;
+  emit signal_ImportMediaFiles(files, title, position);
+  QTimer::singleShot(50ms, this, &VRZSourcePageWidget::slot_showImportDialog);
+}
+
+void VRZSourcePageWidget::slot_showImportDialog() {
+  if (m_imports == 0 || m_importDialog) return;  // that was quick
+  m_importDialog = std::make_unique<QProgressDialog>(
+      this, Qt::Dialog | Qt::FramelessWindowHint | Qt::WindowCloseButtonHint);
+  auto* path = new QLabel;
+  path->setWordWrap(true);
+  m_importDialog->setLabel(path);
+  m_importBar = new QProgressBar;
+  m_importDialog->setBar(m_importBar);
+  m_importDialog->setAutoClose(false);
+  m_importDialog->setAutoReset(false);
+  m_importDialog->setWindowOpacity(0.8);
+  connect(m_importDialog.get(), &QProgressDialog::canceled, this, &VRZSourcePageWidget::signal_CancelImport);
+  m_importDialog->QDialog::open();
+}
+
+void VRZSourcePageWidget::slot_BeforeImportSingleFile(QString path, int count, int number) {
+  if (!m_importDialog) return;
+  m_importDialog->setLabelText(path);
+  m_importBar->setMaximum(count);
+  m_importBar->setValue(number);
+}
+
+void VRZSourcePageWidget::slot_OnSingleFileImportFailed(QString path, QString, int code) {
+  if (code == 2)
+    m_lstProtectedFiles.append(path);
+  else
+    m_lstFailedFiles.append(path);
+}
+
+void VRZSourcePageWidget::slot_ImportEnded() {
+  if (--m_imports > 0) return;
+  m_importDialog.reset();
+  ClosePlayer();
+  RestorePlayer();
+  if (CRZTitleItem* title = m_data->GetSourceItemTitle(m_pLastSelectItem)) title->updateTitleThumbnaiPic();
+  ShowImportReport(this, std::exchange(m_lstFailedFiles, {}), std::exchange(m_lstProtectedFiles, {}));
+}

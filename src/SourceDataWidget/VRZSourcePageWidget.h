@@ -1,0 +1,67 @@
+#pragma once
+
+#include <QProgressDialog>
+#include <QWidget>
+#include <memory>
+
+#include "ProjectData/CRZSourceData.h"
+
+class QProgressBar;
+class Ui_VRZSourcePageWidget;
+class VRZMainPlayer;
+class VRZSourceDataWidget;
+
+// The first page: the player, and beside it the source list. It asks for imports and shows how far they are,
+// and it lets go of what it plays before that changes or goes. The project isn't its own.
+class VRZSourcePageWidget final : public QWidget {
+  Q_OBJECT
+
+ public:
+  explicit VRZSourcePageWidget(QWidget* parent = nullptr);
+  ~VRZSourcePageWidget();
+
+  void SetAVManager(AVBased::IAVManager* manager);
+  void SetSkinPath(const QString& skin);
+  void SetSourceData(CRZSourceData* data) { m_data = data; }
+  VRZSourceDataWidget* GetSourceDataWidget() const;
+
+  static QStringList ChooseFiles(QWidget* parent);  // lets the user choose what to import
+
+ public slots:
+  // What the import manager tells.
+  void slot_importMediaQuery(int title);  // the user chooses files for it; below 0: the last one
+  void slot_BeforeImportSingleFile(QString path, int count, int number);
+  void slot_OnSingleFileImportFailed(QString path, QString reason, int code);
+  void slot_ImportEnded();  // in whatever way
+  void slot_sourceDataChanged();
+  void slot_BeforeFreePlayOrEditItem();  // lets go of what is playing
+
+ signals:
+  void signal_ImportMediaFiles(QStringList files, int title, int position);  // -1: the end
+  void signal_CancelImport();
+  void signal_BeforeHideShowEvent(bool& leaves);  // the page is hidden: does another one take its place?
+
+ protected:
+  void showEvent(QShowEvent* event) override;
+  void hideEvent(QHideEvent* event) override;
+
+ private:
+  void slot_TitleimportMedia(int title, QStringList files, int position);
+  void slot_showImportDialog();
+  void slot_LastSelectItemChanged(IRZSourceItem* item);
+  void slot_SelectItemMouseDClick();
+  void ClosePlayer();
+  void RestorePlayer();
+
+  const std::unique_ptr<Ui_VRZSourcePageWidget> m_ui;
+  CRZSourceData* m_data = nullptr;
+  IRZSourceItem* m_pLastSelectItem = nullptr;
+  IRZPlaySourceItem* m_pPlayItem = nullptr;
+  IRZSourceItem::SourceType m_eSourceType = IRZSourceItem::e_NoSource;
+  bool m_bPlayerClosed = false;  // because another page came
+
+  std::unique_ptr<QProgressDialog> m_importDialog;  // while files are imported
+  QProgressBar* m_importBar = nullptr;
+  int m_imports = 0;  // asked for and not ended yet; the player rests meanwhile
+  QStringList m_lstFailedFiles, m_lstProtectedFiles;
+};

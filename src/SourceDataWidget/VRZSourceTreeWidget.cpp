@@ -1,0 +1,248 @@
+#include "SourceDataWidget/VRZSourceTreeWidget.h"
+
+#include <QDrag>
+#include <QDropEvent>
+#include <QMimeData>
+#include <QSignalBlocker>
+#include <QUrl>
+#include <algorithm>
+#include <cstring>
+
+#include "SourceDataWidget/VRZSourceDataItemWidget.h"
+
+namespace {
+
+// Drags of rows carry the addresses of the rows, in the order of the list. They mean something only here.
+constexpr char titlesFormat[] = "sourceData/titles", itemsFormat[] = "sourceData/items";
+
+}  // namespace
+
+VRZSourceTreeWidget::VRZSourceTreeWidget(QWidget* parent)
+    : QTreeWidget(parent), m_scrollBar(new VFloatingScrollBar(Qt::Vertical, this)) {
+  setFrameShape(QFrame::NoFrame);
+  setHeaderHidden(true);
+  setRootIsDecorated(false);
+  setIndentation(14);
+  setContextMenuPolicy(Qt::CustomContextMenu);
+  setFocusPolicy(Qt::NoFocus);
+  setMouseTracking(true);
+  viewport()->setMouseTracking(true);
+  setDragDropMode(QAbstractItemView::DragDrop);
+  setSelectionMode(QAbstractItemView::ExtendedSelection);
+  setVerticalScrollMode(QAbstractItemView::ScrollPerPixel);
+  setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+  setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+  m_scrollBar->hide();
+
+  connect(this, &VRZSourceTreeWidget::signal_size_changed, m_scrollBar,
+          &VFloatingScrollBar::slot_parent_size_changed);
+  connect(this, &QTreeWidget::itemSelectionChanged, this, &VRZSourceTreeWidget::slot_itemSelectionChanged);
+  const auto showExpanded = [](QTreeWidgetItem* item) {
+    if (auto* view = static_cast<Row*>(item)->GetViewWidget()) view->setExpandState(item->isExpanded());
+  };
+  connect(this, &QTreeWidget::itemExpanded, this, showExpanded);
+  connect(this, &QTreeWidget::itemCollapsed, this, showExpanded);
+}
+
+// ---- Rows
+
+QList<VRZSourceDataWidgetItem*> VRZSourceTreeWidget::Rows(const QTreeWidgetItem* parent) {
+  QList<Row*> rows;
+  for (int i = 0; i < parent->childCount(); ++i) rows.append(static_cast<Row*>(parent->child(i)));
+  return rows;
+}
+
+QList<VRZSourceDataWidgetItem*> VRZSourceTreeWidget::AllRows() const {
+  QList<Row*> rows;
+  for (Row* title : AllTitleItems()) rows << title << Rows(title);
+  return rows;
+}
+
+QList<VRZSourceDataWidgetItem*> VRZSourceTreeWidget::SelectedRows() const {
+  QList<Row*> rows;
+  for (QTreeWidgetItem* item : selectedItems()) rows.append(static_cast<Row*>(item));
+  return rows;
+}
+
+VRZSourceDataWidgetItem* VRZSourceTreeWidget::findViewItemBySourceItem(const IRZSourceItem* item) const {
+  const QList<Row*> rows = AllRows();
+  const auto found =
+      std::find_if(rows.begin(), rows.end(), [&](const Row* row) { return row->GetSourcItem() == item; });
+  return found == rows.end() ? nullptr : *found;
+}
+
+void VRZSourceTreeWidget::ShowItems(Row* parentRow, const std::vector<IRZSourceItem*>& items,
+                                    QList<Row*>& changed) {
+  QTreeWidgetItem* parent = parentRow ? parentRow : invisibleRootItem();
+  int gone = -1;
+  for (int i = 0; i < parent->childCount();) {
+    const IRZSourceItem* item = static_cast<Row*>(parent->child(i))->GetSourcItem();
+    if (std::find(items.begin(), items.end(), item) != items.end())
+      ++i;
+    else
+      delete parent->takeChild(gone = i);
+  }
+  if (gone >= 0 && parent->childCount() > 0)
+    changed.append(static_cast<Row*>(parent->child(std::min(gone, parent->childCount() - 1))));
+
+  for (int i = 0; i < static_cast<int>(items.size()); ++i) {
+    IRZSourceItem* const item = items[static_cast<size_t>(i)];
+    int place = i;
+    while (place < parent->childCount() && static_cast<Row*>(parent->child(place))->GetSourcItem() != item)
+      ++place;
+    const bool isNew = place == parent->childCount();
+    if (place == i && !isNew) continue;
+    Row* row = isNew ? new Row(item) : static_cast<Row*>(parent->child(place));
+    const bool expanded = isNew || row->isExpanded();
+    if (!isNew) parent->takeChild(place);
+    parent->insertChild(i, row);
+    row->setExpanded(expanded);
+    GiveWidget(row);
+    if (!isNew) continue;
+    changed.append(row);
+    parent->setExpanded(true);
+  }
+}
+
+// Rows that were taken out of the list lost theirs.
+void VRZSourceTreeWidget::GiveWidget(Row* row) {
+  using View = VRZSourceDataItemWidget;
+  const IRZSourceItem::SourceType type = row->GetSourcItem()->GetSourceType();
+  auto* view = new View(type == IRZSourceItem::e_Title   ? View::e_Title
+                        : type == IRZSourceItem::e_Video ? View::e_Video
+                                                         : View::e_PicGroup);
+  view->setEditable(m_editable);
+  view->setExpandState(row->isExpanded());
+  connect(view, &View::signal_btnExpand_clicked, this, [row](bool expand) { row->setExpanded(expand); });
+  connect(view, &View::signal_btnImport_clicked, this, [this, row] {
+    row->setExpanded(true);
+    emit signal_importMediaQuery(row);
+  });
+  connect(view, &View::signal_btnEdit_clicked, this, [this, row] {
+    setCurrentItem(row);
+    emit signal_ItemEditQuery(row);
+  });
+  connect(view, &View::signal_aboutToChangeName, this, [this, row](const QString& name) {
+    emit signal_RenameItem(row, name);
+    row->refreshData();  // the name may have been refused
+  });
+  setItemWidget(row, 0, view);
+  for (Row* child : Rows(row)) GiveWidget(child);
+}
+
+void VRZSourceTreeWidget::slot_itemSelectionChanged() {
+  const QList<Row*> rows = SelectedRows();
+  Row* const last = rows.isEmpty() ? nullptr : rows.back();
+  {
+    // Titles are never selected together with what is in them.
+    const QSignalBlocker quiet(this);
+    for (Row* row : rows)
+      if (!row->parent() != !last->parent()) row->setSelected(false);
+  }
+  for (const Row* row : AllRows())
+    if (auto* view = row->GetViewWidget()) view->setSeleted(row->isSelected());
+  emit signal_LastSelectItemChanged(last);
+}
+
+// ---- Mouse
+
+void VRZSourceTreeWidget::mousePressEvent(QMouseEvent* event) {
+  m_pressedEmpty = !RowAt(event->pos());  // which leaves the selection as it is
+  m_pressedEmpty ? event->ignore() : QTreeWidget::mousePressEvent(event);
+}
+
+void VRZSourceTreeWidget::mouseReleaseEvent(QMouseEvent* event) {
+  if (!std::exchange(m_pressedEmpty, false)) QTreeWidget::mouseReleaseEvent(event);
+}
+
+void VRZSourceTreeWidget::mouseDoubleClickEvent(QMouseEvent* event) {
+  QTreeWidget::mouseDoubleClickEvent(event);
+  Row* row = RowAt(event->pos());
+  if (row && event->button() == Qt::LeftButton) emit signal_SelectItemMouseDClick(row);
+}
+
+void VRZSourceTreeWidget::mouseMoveEvent(QMouseEvent* event) {
+  if (!m_pressedEmpty) QTreeWidget::mouseMoveEvent(event);
+  const int strip = viewport()->width() - m_scrollBar->sizeHint().width() / 2;
+  if (event->pos().x() >= strip && m_scrollBar->maximum() > 0) m_scrollBar->show();
+}
+
+void VRZSourceTreeWidget::leaveEvent(QEvent*) { m_scrollBar->hide(); }
+
+void VRZSourceTreeWidget::resizeEvent(QResizeEvent* event) {
+  QTreeWidget::resizeEvent(event);
+  emit signal_size_changed(width(), height());
+}
+
+// ---- Drag and drop
+
+QMimeData* VRZSourceTreeWidget::mimeData(const QList<QTreeWidgetItem*>& items) const {
+  if (items.isEmpty()) return nullptr;
+  QByteArray addresses;
+  for (Row* row : AllRows())
+    if (items.contains(row)) addresses.append(reinterpret_cast<const char*>(&row), sizeof row);
+  auto* data = new QMimeData;
+  data->setData(items.front()->parent() ? itemsFormat : titlesFormat, addresses);
+  return data;
+}
+
+void VRZSourceTreeWidget::startDrag(Qt::DropActions) {
+  const QList<Row*> rows = SelectedRows();
+  if (rows.isEmpty()) return;
+  auto* drag = new QDrag(this);
+  drag->setMimeData(mimeData(selectedItems()));
+  drag->setPixmap(viewport()->grab(visualItemRect(rows.back())));
+  drag->setHotSpot({24, 26});
+  drag->exec(Qt::CopyAction);  // after a move the view would delete the rows
+}
+
+QList<VRZSourceDataWidgetItem*> VRZSourceTreeWidget::DraggedRows(const QDropEvent* event) const {
+  QList<Row*> dragged;
+  if (event->source() != this) return dragged;
+  const QMimeData* data = event->mimeData();
+  const QByteArray addresses = data->data(data->hasFormat(titlesFormat) ? titlesFormat : itemsFormat);
+  const QList<Row*> rows = AllRows();
+  for (qsizetype at = 0; at + qsizetype(sizeof(Row*)) <= addresses.size(); at += sizeof(Row*)) {
+    Row* row;
+    std::memcpy(&row, addresses.data() + at, sizeof row);
+    if (rows.contains(row)) dragged.append(row);
+  }
+  return dragged;
+}
+
+void VRZSourceTreeWidget::dragEnterEvent(QDragEnterEvent* event) {
+  const QMimeData* data = event->mimeData();
+  event->setAccepted(data->hasUrls() || data->hasFormat(titlesFormat) || data->hasFormat(itemsFormat));
+}
+
+void VRZSourceTreeWidget::dragMoveEvent(QDragMoveEvent* event) {
+  Row* const target = RowAt(event->position().toPoint());
+  const QList<Row*> dragged = DraggedRows(event);
+  const bool fits = !dragged.isEmpty() && target && !dragged.contains(target) &&
+                    (dragged.front()->parent() || !target->parent());
+  event->setDropAction(Qt::CopyAction);  // a file manager would delete what was moved
+  event->setAccepted(event->mimeData()->hasUrls() || fits);
+}
+
+void VRZSourceTreeWidget::dropEvent(QDropEvent* event) {
+  Row* target = RowAt(event->position().toPoint());
+  if (event->mimeData()->hasUrls()) {
+    QStringList files;
+    for (const QUrl& url : event->mimeData()->urls())
+      if (url.isLocalFile()) files.append(url.toLocalFile());
+    int position = -1;
+    if (target && target->parent()) {
+      position = target->parent()->indexOfChild(target);
+      target = static_cast<Row*>(target->parent());
+    }
+    if (!target && topLevelItemCount() == 0) emit signal_AddTitle(false);
+    if (!target) target = static_cast<Row*>(topLevelItem(topLevelItemCount() - 1));
+    event->setDropAction(Qt::CopyAction);
+    event->accept();
+    if (target) emit signal_TitleimportMedia(target, files, position);
+    return;
+  }
+  const QList<Row*> dragged = DraggedRows(event);
+  event->setAccepted(target && !dragged.isEmpty());
+  if (event->isAccepted()) emit signal_DataItemsMoveTo(target, dragged);
+}

@@ -1,0 +1,68 @@
+#pragma once
+
+#include <QTreeWidget>
+
+#include "SourceDataWidget/VFloatingScrollBar.h"
+#include "SourceDataWidget/VRZSourceDataWidgetItem.h"
+
+// The list itself: titles, and below each its films and its slideshow. It changes nothing in the project;
+// what the user does with rows goes out as signals, and the rows follow the project afterwards.
+class VRZSourceTreeWidget final : public QTreeWidget {
+  Q_OBJECT
+
+ public:
+  using Row = VRZSourceDataWidgetItem;
+
+  explicit VRZSourceTreeWidget(QWidget* parent = nullptr);
+
+  void SetEditable(bool editable) { m_editable = editable; }  // rows can be edited; before there are any
+
+  // Makes the rows below `parent` (null: the titles) stand for exactly these items, in this order. Rows whose
+  // item stays keep their place, their state and what is being typed in them. `changed` gets the rows that
+  // are new and, when some went, the one that took the place of the last of them.
+  void ShowItems(Row* parent, const std::vector<IRZSourceItem*>& items, QList<Row*>& changed);
+
+  QList<Row*> AllTitleItems() const { return Rows(invisibleRootItem()); }
+  Row* findViewItemBySourceItem(const IRZSourceItem* item) const;  // null: none shows it
+  QList<Row*> AllRows() const;                                     // titles, each before what is in it
+  QList<Row*> SelectedRows() const;                                // in the order of selecting
+
+ public slots:
+  void slot_itemSelectionChanged();
+
+ signals:
+  void signal_size_changed(int width, int height);
+  void signal_importMediaQuery(VRZSourceDataWidgetItem* title);
+  void signal_TitleimportMedia(VRZSourceDataWidgetItem* title, QStringList files,
+                               int position);  // -1: the end
+  void signal_DataItemsMoveTo(VRZSourceDataWidgetItem* target, QList<VRZSourceDataWidgetItem*> rows);
+  void signal_AddTitle(bool askForFiles);
+  void signal_LastSelectItemChanged(VRZSourceDataWidgetItem* row);  // null: nothing is selected
+  void signal_SelectItemMouseDClick(VRZSourceDataWidgetItem* row);
+  void signal_RenameItem(VRZSourceDataWidgetItem* row, QString name);
+  void signal_ItemEditQuery(VRZSourceDataWidgetItem* row);
+
+ protected:
+  void mousePressEvent(QMouseEvent* event) override;
+  void mouseReleaseEvent(QMouseEvent* event) override;
+  void mouseDoubleClickEvent(QMouseEvent* event) override;
+  void mouseMoveEvent(QMouseEvent* event) override;
+  void leaveEvent(QEvent* event) override;
+  void resizeEvent(QResizeEvent* event) override;
+
+  void startDrag(Qt::DropActions actions) override;
+  void dragEnterEvent(QDragEnterEvent* event) override;
+  void dragMoveEvent(QDragMoveEvent* event) override;
+  void dropEvent(QDropEvent* event) override;
+  QMimeData* mimeData(const QList<QTreeWidgetItem*>& items) const override;
+
+ private:
+  static QList<Row*> Rows(const QTreeWidgetItem* parent);
+  Row* RowAt(const QPoint& point) const { return static_cast<Row*>(itemAt(point)); }
+  QList<Row*> DraggedRows(const QDropEvent* event) const;
+  void GiveWidget(Row* row);
+
+  VFloatingScrollBar* const m_scrollBar;
+  bool m_editable = false;
+  bool m_pressedEmpty = false;  // the mouse button went down beside all rows
+};
