@@ -33,6 +33,12 @@ ChapterChoice ReadChapterChoice() {
           ReadNumber(STR_APPVARINFO_CHAPTER_GENERATION_COUNT, 1, 6, 3)};
 }
 
+void Store(const ChapterChoice& choice) {
+  CAppVariableInfo* settings = CAppVariableInfo::GetInstance();
+  settings->SetInfoValue(STR_APPVARINFO_CHAPTER_GENERATION_POLICY, static_cast<int>(choice.policy));
+  settings->SetInfoValue(STR_APPVARINFO_CHAPTER_GENERATION_COUNT, choice.count);
+}
+
 void Apply(const ChapterChoice& choice, CRZSourceData& data) {
   data.SetGenerateChapterPolicy(choice.policy);
   data.SetGenerateChapterCount(choice.count);
@@ -45,6 +51,12 @@ ConvertChoice ReadConvertChoice() {
   if (cores < -1) cores = Corrected(key, 0);
   if (cores > all) cores = Corrected(key, all);
   return {ReadNumber(STR_APPVARINFO_NAME_MAX_RUN_PROGRESS_COUNT, 1, 4, 4), cores};
+}
+
+void Store(const ConvertChoice& choice) {
+  CAppVariableInfo* settings = CAppVariableInfo::GetInstance();
+  settings->SetInfoValue(STR_APPVARINFO_NAME_MAX_RUN_PROGRESS_COUNT, choice.tasks);
+  settings->SetInfoValue(STR_APPVARINFO_NAME_USE_CPU_CORE, choice.cores);
 }
 
 void Apply(const ConvertChoice& choice, AVBased::IAVConverter& converter) {

@@ -13,6 +13,7 @@ struct ChapterChoice {
   int count;                         // 1 to 6, of even chapters
 };
 ChapterChoice ReadChapterChoice();
+void Store(const ChapterChoice& choice);
 void Apply(const ChapterChoice& choice, CRZSourceData& data);
 
 struct ConvertChoice {
@@ -20,6 +21,7 @@ struct ConvertChoice {
   int cores;  // 0 all, -1 the fewest, otherwise so many
 };
 ConvertChoice ReadConvertChoice();
+void Store(const ConvertChoice& choice);
 void Apply(const ConvertChoice& choice, AVBased::IAVConverter& converter);
 
 // A setting that is a number; what isn't valid is replaced by `otherwise`, in the settings as well.

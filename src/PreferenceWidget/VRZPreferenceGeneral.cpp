@@ -1,0 +1,40 @@
+#include "PreferenceWidget/VRZPreferenceGeneral.h"
+
+#include "Components/StoredChoices.h"
+#include "QtBased/AppConfigure/AppConfigKeys.h"
+#include "QtBased/AppConfigure/CAppVariableInfo.h"
+#include "QtBased/windows/MessageBoxes.h"
+#include "ui_VRZPreferenceGeneral.h"
+
+VRZPreferenceGeneral::VRZPreferenceGeneral(CRZSourceData* data, QWidget* parent)
+    : VRZPreferencePageWidget(parent), m_ui(new Ui_VRZPreferenceGeneral), m_data(data) {
+  m_ui->setupUi(this);
+  connect(m_ui->rbtnInsertEvenly, &QRadioButton::toggled, m_ui->spbChapterCount, &QWidget::setEnabled);
+}
+
+VRZPreferenceGeneral::~VRZPreferenceGeneral() = default;
+
+void VRZPreferenceGeneral::initPageInfo() {
+  const ChapterChoice choice = ReadChapterChoice();
+  const bool evenly = choice.policy == e_ChaptersEvenly;
+  (evenly ? m_ui->rbtnInsertEvenly : m_ui->rbtnInsertbyFile)->setChecked(true);
+  m_ui->spbChapterCount->setEnabled(evenly);
+  m_ui->spbChapterCount->setValue(choice.count);
+}
+
+void VRZPreferenceGeneral::accept() {
+  ChapterChoice choice = ReadChapterChoice();
+  choice.policy = m_ui->rbtnInsertEvenly->isChecked() ? e_ChaptersEvenly : e_ChapterPerChild;
+  if (choice.policy == e_ChaptersEvenly) choice.count = m_ui->spbChapterCount->value();
+  Store(choice);
+  Apply(choice, *m_data);
+}
+
+void VRZPreferenceGeneral::on_btnResetHint_clicked() {
+  for (const char* key :
+       {STR_VARIABLECONFG_NAME_CONFIRM_SWITCH_DVDRATIO, STR_VARIABLECONFG_NAME_CONFIRM_CHANGE_MENU_TEMPLATE,
+        STR_VARIABLECONFG_NAME_SHOW_CONFIRM_SWITCH_DVDRATIO_MSGBOX,
+        STR_VARIABLECONFG_NAME_SHOW_CONFIRM_CHANGE_MENU_TEMPLATE_MSGBOX})
+    CAppVariableInfo::GetInstance()->SetInfoValue(key, true);
+  ExecPromptMessageBox(tr("Reset succeeded!", "重置成功"), QDialogButtonBox::Ok, QMessageBox::Information);
+}
