@@ -1,12 +1,83 @@
 #include <QApplication>
-#include <QLabel>
+#include <QElapsedTimer>
+#include <QSplashScreen>
+#include <memory>
+#include <optional>
+
+#include "KavroBased/service/Guard.h"
+#include "QtBased/AppConfigure/AppConfigKeys.h"
+#include "QtBased/AppConfigure/CAppFixedInfo.h"
+#include "QtBased/AppConfigure/CAppVariableInfo.h"
+#include "QtBased/windows/MessageBoxes.h"
+#include "QtBased/windows/Skin.h"
+#include "QtBased/windows/SkinStyle.h"
+#include "main/CurrentSkin.h"
+#include "main/RZMainWindow.h"
+
+namespace {
+
+// The one used last, else the system's, else English.
+void SelectLanguage(IProductLangMgr* languages) {
+  languages->LoadLanguages(QCoreApplication::applicationDirPath() + "/language");
+  const QStringList offered = languages->GetLanguages();
+  CAppVariableInfo* settings = CAppVariableInfo::GetInstance();
+  QString code = settings->GetInfoValue(VARIABLE_INFO_LAST_LANGUAGE_NAME).toString();
+  if (!offered.contains(code)) {
+    code = languages->GetProposedLanguage();
+    if (!offered.contains(code)) code = FIXED_INFO_DEFAULT_APP_LANGUAGE;
+    settings->SetInfoValue(VARIABLE_INFO_LAST_LANGUAGE_NAME, code);
+  }
+  languages->SelectLanguage(code);
+}
+
+std::unique_ptr<QSplashScreen> ShowSplash() {
+  const QString pictures =
+      CAppVariableInfo::GetInstance()->GetInfoValue(VARIABLE_INFO_IMAGE_DIR_NAME).toString();
+  const QPixmap picture(PictureFor(qApp->devicePixelRatio(),
+                                   QCoreApplication::applicationDirPath() + "/" + pictures + "/start.png"));
+  auto splash = std::make_unique<QSplashScreen>(picture, Qt::WindowStaysOnTopHint);
+  splash->show();
+  QCoreApplication::processEvents();  // or it would stay blank
+  return splash;
+}
+
+// Whatever a slot throws ends there, and in the log.
+class CApplication final : public QApplication {
+ public:
+  using QApplication::QApplication;
+  bool notify(QObject* receiver, QEvent* event) override {
+    return Guard(false, [&] { return QApplication::notify(receiver, event); });
+  }
+};
+
+}  // namespace
 
 int main(int argc, char** argv) {
-  QApplication app(argc, argv);
-  QLabel window(QObject::tr("Discloom is being built. Nothing can be opened yet."));
-  window.setWindowTitle("Discloom");
-  window.setAlignment(Qt::AlignCenter);
-  window.resize(875, 610);
-  window.show();
+  QElapsedTimer started;
+  started.start();
+  qputenv("QT_FONT_DPI", "72");  // sizes in points and in pixels are the same
+  CApplication app(argc, argv);
+  QApplication::setStyle(new SkinStyle);
+  CAppFixedInfo::GetInstance()->ReadInfos();
+  IProductPlatform* platform = CreateProductPlatform();
+  SelectLanguage(platform->GetLangMgr());
+  updateSkin();
+
+  // The window takes a tenth of a second, unless the disk is slow to wake up.
+  std::unique_ptr<QSplashScreen> splash;
+  if (started.hasExpired(400)) splash = ShowSplash();
+  std::optional<RZMainWindow> window;
+  try {
+    window.emplace(platform);
+  } catch (...) {
+    RecordCurrentException();
+  }
+  splash.reset();
+  if (!window) {
+    ExecPromptMessageBox(QString::fromUtf8(GetKavroException()->GetExceptionMsg()), QDialogButtonBox::Ok,
+                         QMessageBox::Critical);
+    return 1;
+  }
+  window->run();
   return app.exec();
 }

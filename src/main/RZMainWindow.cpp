@@ -1,0 +1,273 @@
+#include "main/RZMainWindow.h"
+
+#include <QApplication>
+#include <QDesktopServices>
+#include <QDir>
+#include <QMenuBar>
+#include <QScreen>
+#include <QTimer>
+#include <QToolBar>
+#include <QUrl>
+
+#include "KavroBased/Files.h"
+#include "KavroBased/service/Logger.h"
+#include "PreferenceWidget/VRZPreferenceConvert.h"
+#include "PreferenceWidget/VRZPreferenceDlg.h"
+#include "PreferenceWidget/VRZPreferenceGeneral.h"
+#include "PreferenceWidget/VRZPreferenceTivo.h"
+#include "QtBased/AppConfigure/AppConfigKeys.h"
+#include "QtBased/AppConfigure/CAppFixedInfo.h"
+#include "QtBased/AppConfigure/CAppVariableInfo.h"
+#include "QtBased/DevUtils/Paths.h"
+#include "QtBased/windows/AboutDialog.h"
+#include "SourceDataWidget/VRZSourceDataWidget.h"
+#include "SourceDataWidget/VRZSourcePageWidget.h"
+#include "main/CurrentSkin.h"
+#include "ui_RZMainWindow.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+QString Constant(const char* key) { return CAppFixedInfo::GetInstance()->GetInfoValue(key).toString(); }
+
+void OpenLog() {
+  GetKavroLogger()->Open(CAppVariableInfo::GetInstance()->GetAppLogPath().toUtf8(), 0);
+  const QString version =
+      QString("App Version:%1(%2)").arg(Constant(FIXED_INFO_APPVERSION), Constant(FIXED_INFO_SDKVERSION));
+  GetKavroException()->SetException(0, version.toUtf8(), __LINE__, __FILE__);  // which logs it
+}
+
+}  // namespace
+
+RZMainWindow::RZMainWindow(IProductPlatform* platform, QWidget* parent)
+    : QMainWindow(parent), m_ui(new Ui_RZMainWindow), m_platform(platform) {
+  KavroBased::delete_dir(GetAppTmpDirPath().c_str());  // what an earlier run left
+  OpenLog();
+  const QString folder = QCoreApplication::applicationDirPath();
+  m_services = std::make_unique<CServices>(folder);
+  m_project = std::make_unique<CProject>(*m_services, folder);
+
+  m_ui->setupUi(this);
+  initMainToolBar();
+  initSourcePage();
+  m_ui->btnSourcePage->click();
+  connect(&m_project->menus, &CRZMenuMgr::signal_EnalbeMenuStateChanged, this,
+          &RZMainWindow::updateOutputMenuMode);
+  updateOutputMenuMode();
+
+  m_ui->frameSizeCalc->SetOutputMgr(&m_project->output);
+  connect(&m_project->sources, &CRZMediaSrcMgr::signal_TitleTotalDurationChanged, m_ui->frameSizeCalc,
+          &VRZCalcOutputWidget::slot_SourceDurationChanged);
+  connect(&m_project->menus, &CRZMenuMgr::signal_MenuDurationChanged, m_ui->frameSizeCalc,
+          &VRZCalcOutputWidget::slot_MenuDurationChanged);
+
+  LoadMainWindowConfig();
+  m_platform->GetConfig()->RegisterCallBack(this);
+  m_platform->GetLangMgr()->RegisterLangItem(this);
+  ReTranslate();
+}
+
+RZMainWindow::~RZMainWindow() { SaveMainWindowConfig(); }
+
+void RZMainWindow::run() {
+  show();
+  activateWindow();
+  m_ui->wMain->currentWidget()->setFocus();
+  QTimer::singleShot(5s, this, [this] { m_services->burners->RescanDevices(); });
+}
+
+void RZMainWindow::QuitApp(IProductConfig::ProductQuitReason) {
+  close();
+  QTimer::singleShot(10ms, qApp, &QCoreApplication::quit);
+}
+
+// ---- Pages
+
+void RZMainWindow::AddPage(VRZLabelButton* button, QWidget* page, bool withSizeStrip, bool needsContent) {
+  m_ui->wMain->addWidget(page);
+  connect(button, &QAbstractButton::clicked, this, [=, this] {
+    m_ui->wMain->setCurrentWidget(page);
+    m_ui->frameSizeCalc->setVisible(withSizeStrip);
+  });
+  if (needsContent)
+    m_contentButtons.append(button);
+  else
+    button->setEnabled(true);
+}
+
+void RZMainWindow::slot_checkSourceEmpty(bool empty) {
+  for (QWidget* button : m_contentButtons) button->setEnabled(!empty);
+}
+
+// A page that is hidden because the whole window is minimised keeps playing.
+void RZMainWindow::slot_BeforeHideShowEvent(bool& leaves) { leaves = !isMinimized(); }
+
+void RZMainWindow::initSourcePage() {
+  m_sourcePage = std::make_unique<VRZSourcePageWidget>();
+  VRZSourcePageWidget* page = m_sourcePage.get();
+  VRZSourceDataWidget* list = page->GetSourceDataWidget();
+  CRZMediaSrcMgr* sources = &m_project->sources;
+  AddPage(m_ui->btnSourcePage, page, true, false);
+  page->SetAVManager(m_services->media.get());
+  page->SetSkinPath(GetSkinPath());
+  page->SetSourceData(&m_project->data);
+
+  // The page lets go of items before the manager frees them: its own connections to the list are older.
+  connect(sources, &CRZMediaSrcMgr::signal_importMediaQuery, page,
+          &VRZSourcePageWidget::slot_importMediaQuery);
+  connect(sources, &CRZMediaSrcMgr::signal_BeforeImportSingleFile, page,
+          &VRZSourcePageWidget::slot_BeforeImportSingleFile);
+  connect(sources, &CRZMediaSrcMgr::signal_OnSingleFileImportFailed, page,
+          &VRZSourcePageWidget::slot_OnSingleFileImportFailed);
+  connect(sources, &CRZMediaSrcMgr::signal_InitFailed, page, &VRZSourcePageWidget::slot_ImportEnded);
+  connect(sources, &CRZMediaSrcMgr::signal_OnAllFilesImportFinished, page,
+          &VRZSourcePageWidget::slot_ImportEnded);
+  connect(sources, &CRZMediaSrcMgr::signal_OnImportCancelled, page, &VRZSourcePageWidget::slot_ImportEnded);
+  connect(sources, &CRZMediaSrcMgr::signal_picGroupItemMoveOutTitle, page,
+          &VRZSourcePageWidget::slot_BeforeFreePlayOrEditItem);
+  connect(sources, &CRZMediaSrcMgr::signal_sourceDataChanged, page,
+          &VRZSourcePageWidget::slot_sourceDataChanged);
+  connect(sources, &CRZMediaSrcMgr::signal_sourceDataChanged, list,
+          &VRZSourceDataWidget::slot_sourceDataChanged);
+  connect(page, &VRZSourcePageWidget::signal_ImportMediaFiles, sources,
+          &CRZMediaSrcMgr::slot_ImportMediaFiles);
+  connect(page, &VRZSourcePageWidget::signal_CancelImport, sources, &CRZMediaSrcMgr::slot_CancelImport);
+  connect(page, &VRZSourcePageWidget::signal_BeforeHideShowEvent, this,
+          &RZMainWindow::slot_BeforeHideShowEvent);
+
+  connect(list, &VRZSourceDataWidget::signal_AddTitle, sources, &CRZMediaSrcMgr::slot_createTitle);
+  connect(list, &VRZSourceDataWidget::signal_clearAllTitles, sources, &CRZMediaSrcMgr::slot_clearAllTitles);
+  connect(list, &VRZSourceDataWidget::signal_removeSouItems, sources, &CRZMediaSrcMgr::slot_removeSouItems);
+  connect(list, &VRZSourceDataWidget::signal_move_titles, sources, &CRZMediaSrcMgr::slot_move_titles);
+  connect(list, &VRZSourceDataWidget::signal_move_sourceItems, sources,
+          &CRZMediaSrcMgr::slot_move_sourceItems);
+  connect(list, &VRZSourceDataWidget::signal_move_sourceItems_to, sources,
+          &CRZMediaSrcMgr::slot_move_sourceItems_to);
+  connect(list, &VRZSourceDataWidget::signal_RenameSourceItem, sources,
+          &CRZMediaSrcMgr::slot_RenameSourceItem);
+  connect(list, &VRZSourceDataWidget::signal_cloneSourceItem, sources, &CRZMediaSrcMgr::slot_cloneSourceItem);
+  connect(list, &VRZSourceDataWidget::signal_changeVideoSourceStream, sources,
+          &CRZMediaSrcMgr::slot_changeVideoSourceStream);
+  connect(list, &VRZSourceDataWidget::signal_checkSourceEmpty, this, &RZMainWindow::slot_checkSourceEmpty);
+  list->SetSourceData(&m_project->data);
+}
+
+// As long as nobody can choose it on a page: menus as deep as the menu manager has them.
+void RZMainWindow::updateOutputMenuMode() {
+  const CRZMenuMgr& menus = m_project->menus;
+  m_project->output.SetMenuMode(menus.NoMenu()                 ? e_WithoutMenus
+                                : menus.GetEnableChapterMenu() ? e_TitleAndChapterMenus
+                                                               : e_TitleMenus);
+}
+
+// ---- Menus and tool bar
+
+void RZMainWindow::initMainToolBar() {
+  const std::pair<VRZLabelButton*, const char*> buttons[] = {{m_ui->btnSourcePage, "Source"},
+                                                             {m_ui->btnMenuPage, "Menu"},
+                                                             {m_ui->btnPreviewPage, "Preview"},
+                                                             {m_ui->btnBurnPage, "Burn"}};
+  for (const auto& [button, name] : buttons) {
+    button->setLabelText(name);
+    button->GetLabel()->setObjectName(QString("lbl%1Page").arg(name));
+    button->setEnabled(false);  // until its page is there
+  }
+  m_ui->btnQucikburn->setEnabled(false);  // likewise
+
+  const QString rate = Constant(FIXED_INFO_EVALUATE_PAGE_URL);
+  m_ui->btnRateApp->setVisible(!rate.isEmpty());
+  connect(m_ui->btnRateApp, &QToolButton::clicked, this, [rate] { QDesktopServices::openUrl(rate); });
+
+  auto* bar = new QToolBar(this);
+  bar->setMovable(false);
+  bar->addWidget(m_ui->frameToolBg);
+  addToolBar(bar);
+  setContextMenuPolicy(Qt::PreventContextMenu);  // which could hide the bar for good
+}
+
+void RZMainWindow::ReTranslate() {
+  m_ui->retranslateUi(this);
+  setWindowTitle(Constant(FIXED_INFO_PRODUCTNAME));
+
+  qDeleteAll(menuBar()->findChildren<QMenu*>(Qt::FindDirectChildrenOnly));
+  QMenu* file = menuBar()->addMenu(tr("File", "文件"));
+  file->addAction(tr("Add Files", "添加文件"), this, &RZMainWindow::slot_ActImportFiles);
+  file->addSeparator();
+  file->addAction(tr("Quick Burn", "快速刻录"))->setEnabled(false);  // until there is its dialog
+  file->addSeparator();
+  file->addAction(tr("Exit", "退出"), this, &QWidget::close);
+
+  // Only what there is can be opened.
+  QMenu* help = menuBar()->addMenu("Help");
+  const auto addAddress = [&](const QString& text, const QString& scheme, const char* key) {
+    const QString address = Constant(key);
+    if (address.isEmpty()) return;
+    help->addAction(text, this, [=] { QDesktopServices::openUrl(QUrl(scheme + address)); });
+  };
+  addAddress("Help", "", FIXED_INFO_ONLINE_HELP_URL);
+  help->addSeparator();
+  addAddress(tr("Product Page", "产品主页"), "", FIXED_INFO_HOMEPAGEURL);
+  addAddress(tr("DVD Knowledge", "DVD知识"), "", FIXED_INFO_DVD_KNOWLEDGE_URL);
+  addAddress(tr("Get More Template", "获取更多模板"), "", FIXED_INFO_FREE_DVD_TEMPLATE_URL);
+  help->addSeparator();
+  addAddress(tr("Report Bug", "报告错误"), "mailto:", FIXED_INFO_URL_REPORT_BUG_EMAIL);
+  help->addAction("About", this, &RZMainWindow::slot_ShowAbout);
+  help->addAction("Preference", this, &RZMainWindow::slot_ShowPreferenceDlg);
+}
+
+void RZMainWindow::slot_ActImportFiles() {
+  if (const QStringList files = VRZSourcePageWidget::ChooseFiles(this); !files.isEmpty())
+    m_sourcePage->GetSourceDataWidget()->slot_addFiles(files);
+}
+
+void RZMainWindow::slot_ShowPreferenceDlg() {
+  VRZPreferenceDlg dialog(this);
+  dialog.AddPage(new VRZPreferenceGeneral(&m_project->data));
+  dialog.AddPage(new VRZPreferenceConvert(m_services->converter.get()));
+  dialog.AddPage(new VRZPreferenceTivo(m_services->media.get()));
+  dialog.exec();
+}
+
+void RZMainWindow::slot_ShowAbout() {
+  auto* about = findChild<AboutDialog*>();
+  if (!about) about = new AboutDialog(this);
+  about->show();
+}
+
+// ---- Geometry
+
+namespace {
+
+constexpr QSize smallestSize(875, 610);
+
+}  // namespace
+
+void RZMainWindow::LoadMainWindowConfig() {
+  CAppVariableInfo* settings = CAppVariableInfo::GetInstance();
+  const auto number = [&](const char* key, int otherwise) {
+    return settings->GetInfoValue(key, otherwise).toInt();
+  };
+  resize(std::max(number(STR_VARIABLECONFG_NAME_MAIN_WINDOW_LASTWIDTH, 0), smallestSize.width()),
+         std::max(number(STR_VARIABLECONFG_NAME_MAIN_WINDOW_LASTHEIGHT, 0), smallestSize.height()));
+  const QSize desktop = screen()->virtualSize();
+  const QSize middle = (desktop - smallestSize) / 2;
+  const int x = number(STR_VARIABLECONFG_NAME_MAINWIN_POS_X, middle.width());
+  const int y = number(STR_VARIABLECONFG_NAME_MAINWIN_POS_Y, middle.height());
+  move(x > -width() && x < desktop.width() ? x : middle.width(),
+       y > -height() && y < desktop.height() ? y : middle.height());
+  const QSize room = screen()->availableSize();
+  if (settings->GetInfoValue(STR_VARIABLECONFG_NAME_MAIN_WINDOW_MAXIMISE, false).toBool() ||
+      width() > room.width() || height() > room.height())
+    setWindowState(Qt::WindowMaximized);
+}
+
+void RZMainWindow::SaveMainWindowConfig() {
+  CAppVariableInfo* settings = CAppVariableInfo::GetInstance();
+  settings->SetInfoValue(STR_VARIABLECONFG_NAME_MAIN_WINDOW_MAXIMISE, isMaximized());
+  if (isMaximized()) return;
+  settings->SetInfoValue(STR_VARIABLECONFG_NAME_MAINWIN_POS_X, x());
+  settings->SetInfoValue(STR_VARIABLECONFG_NAME_MAINWIN_POS_Y, y());
+  settings->SetInfoValue(STR_VARIABLECONFG_NAME_MAIN_WINDOW_LASTWIDTH, width());
+  settings->SetInfoValue(STR_VARIABLECONFG_NAME_MAIN_WINDOW_LASTHEIGHT, height());
+}

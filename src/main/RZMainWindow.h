@@ -1,0 +1,53 @@
+#pragma once
+
+#include <QMainWindow>
+#include <memory>
+
+#include "main/CProject.h"
+#include "platform/IProductPlatform.h"
+
+class Ui_RZMainWindow;
+class VRZLabelButton;
+class VRZSourcePageWidget;
+
+// The program's window. It owns all that the program works with and makes every connection between the pages
+// and the managers; neither know each other.
+class RZMainWindow final : public QMainWindow, IProductConfig::IConfigCallBack, IProductLangItem {
+  Q_OBJECT
+
+ public:
+  // Takes the platform over. Throws a text for the user when something is missing that the program needs.
+  explicit RZMainWindow(IProductPlatform* platform, QWidget* parent = nullptr);
+  ~RZMainWindow();
+
+  void run();
+
+ private slots:
+  void slot_checkSourceEmpty(bool empty);
+  void slot_BeforeHideShowEvent(bool& leaves);
+  void slot_ActImportFiles();
+  void slot_ShowPreferenceDlg();
+  void slot_ShowAbout();
+  void updateOutputMenuMode();
+
+ private:
+  void QuitApp(IProductConfig::ProductQuitReason) override;
+  QWidget* MainWidget() override { return this; }
+  void ReTranslate() override;
+
+  void initSourcePage();
+  void initMainToolBar();
+  // Pages come in the order of their buttons. A button whose page isn't there yet stays disabled; one whose
+  // page needs something to show is enabled as soon as the project has it.
+  void AddPage(VRZLabelButton* button, QWidget* page, bool withSizeStrip, bool needsContent);
+  void LoadMainWindowConfig();
+  void SaveMainWindowConfig();
+
+  // Ends from below: whoever uses something goes before it.
+  const std::unique_ptr<Ui_RZMainWindow> m_ui;
+  std::unique_ptr<CServices> m_services;
+  std::unique_ptr<CProject> m_project;
+  std::unique_ptr<VRZSourcePageWidget> m_sourcePage;
+  Owned<IProductPlatform> m_platform;
+  QList<QWidget*> m_contentButtons;
+};
