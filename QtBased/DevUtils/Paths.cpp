@@ -54,6 +54,8 @@ namespace {
 // lock on the folder itself, which ends with the process; a folder left by one that has ended is taken over.
 class CTmpFolder {
  public:
+  ~CTmpFolder() { rmdir(path_.c_str()); }  // when nothing is left in it
+
   std::string Path() {
     std::lock_guard lock(mutex_);
     if (!IsInPlace()) Take();

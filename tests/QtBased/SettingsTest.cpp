@@ -33,6 +33,8 @@ class Settings : public testing::Test {
     QFile::remove(file);
   }
   void TearDown() override {
+    qputenv("HOME", home);
+    qunsetenv("XDG_DATA_HOME");
     folder.reset();
     if (getuid() == 0) {
       ASSERT_EQ(seteuid(0), 0);
@@ -50,6 +52,7 @@ class Settings : public testing::Test {
     return in.open(QIODevice::ReadOnly) ? in.readAll() : QByteArray();
   }
 
+  const QByteArray home = qgetenv("HOME");
   std::optional<QTemporaryDir> folder;
   QString file;
 };
