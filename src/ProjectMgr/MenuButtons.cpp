@@ -37,9 +37,7 @@ void CRZMenuMgr::SetPictures(CRZMenuButton& button, const SwitchBtn& style) {
 void CRZMenuMgr::SetUp(CRZMenuButton& button, e_ButtonFunction function, const SwitchBtn& info) {
   button.SetButtonFunction(function);
   SetPictures(button, info);
-  button.SetResizeable(info.flags.resizable);
-  button.SetMovieable(info.flags.movable);
-  button.SetSelectable(info.flags.selectable);
+  button.SetRights(info.flags);
   button.SetReplaceable(info.replaceable);
   button.SetEntrance(info.entry);
 }
@@ -60,9 +58,8 @@ CRZMenuButton* CRZMenuMgr::createButton(e_ButtonFunction function, const Charact
   if (function == e_Remark) label.SetText(tr("Remark", "备注"));
   if (function == e_Scene) label.SetText(tr("Scene", "场景"));
   label.SetLook(info.text.font);
+  label.SetRights(info.text.flags);
   label.SetResizeable(false);
-  label.SetSelectable(info.text.flags.selectable);
-  label.SetMovieable(info.text.flags.movable);
   label.SetEntrance(info.text.entry);
   label.SetOffSetX(button->GetElemPos().x() - label.GetElemPos().x());
   label.SetOffSetY(button->GetElemPos().y() - label.GetElemPos().y());
@@ -73,10 +70,8 @@ CRZMenuThumbnailButton* CRZMenuMgr::createThumbnailButton(e_ButtonFunction funct
                                                           const SonVideoBtn& info) {
   auto button = std::make_unique<CRZMenuThumbnailButton>();
   SetUp(*button, function, info);
-  CRZMenuThumbnail& thumbnail = *button->GetThumbnailItem();
-  thumbnail.SetEntrance(info.entry);
-  thumbnail.GetMaskItem()->SetMaskFilePath(QString::fromUtf8(info.mask));
-  thumbnail.GetMaskItem()->SetWindow(info.window, thumbnail.GetElemRect().size());
+  button->GetThumbnailItem()->SetEntrance(info.entry);
+  button->GetThumbnailItem()->SetWindow(info.window, QString::fromUtf8(info.mask));
   return button.release();
 }
 

@@ -11,9 +11,7 @@ namespace {
 template <class Elem>
 std::unique_ptr<Elem> Make(const Flags& flags, const Entry& entry) {
   auto elem = std::make_unique<Elem>();
-  elem->SetResizeable(flags.resizable);
-  elem->SetMovieable(flags.movable);
-  elem->SetSelectable(flags.selectable);
+  elem->SetRights(flags);
   elem->SetEntrance(entry);
   return elem;
 }

@@ -56,13 +56,10 @@ void CRZMenuMgr::updateMainMenuContent() {
       thumbnail = new CRZMenuThumbnail;
       m_main->AddVisibleElem(thumbnail);
       thumbnail->SetFullScreen(info.fullScreen);
-      thumbnail->SetResizeable(info.flags.resizable);
-      thumbnail->SetMovieable(info.flags.movable);
-      thumbnail->SetSelectable(info.flags.selectable);
+      thumbnail->SetRights(info.flags);
       thumbnail->SetBGFilePath(QString::fromUtf8(info.bg));
       thumbnail->SetEntrance(info.entry);
-      thumbnail->GetMaskItem()->SetMaskFilePath(QString::fromUtf8(info.mask));
-      thumbnail->GetMaskItem()->SetWindow(info.window, thumbnail->GetElemRect().size());
+      thumbnail->SetWindow(info.window, QString::fromUtf8(info.mask));
     }
     if (i < titles.size())
       thumbnail->SetDefaultContent(CRZMenuThumbnail::e_MainMenuContent, titles[i]->GetThumbnailPicPath(),

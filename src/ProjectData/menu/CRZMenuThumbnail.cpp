@@ -4,15 +4,6 @@
 
 #include "ProjectData/menu/CRZMenuItem.h"
 
-void CRZMenuMaskItem::SetWindow(const DiscPattern::Rect& window, QSize thumbnail) {
-  if (thumbnail.isEmpty()) return;
-  const double width = thumbnail.width(), height = thumbnail.height();
-  m_left = window.l / width;
-  m_top = window.t / height;
-  m_width = (window.r - window.l) / width;
-  m_height = (window.b - window.t) / height;
-}
-
 QRect CRZMenuMaskItem::WindowIn(const QRect& thumbnail) const {
   return {qRound(thumbnail.left() + m_left * thumbnail.width()),
           qRound(thumbnail.top() + m_top * thumbnail.height()), static_cast<int>(thumbnail.width() * m_width),
@@ -29,6 +20,16 @@ CRZMenuThumbnail::CRZMenuThumbnail(const CRZMenuThumbnail& other)
       m_mask(other.m_mask),
       m_ownPicture(other.m_ownPicture) {
   if (m_content.picture == other.GetTmpPicFilePath()) m_content.picture = GetTmpPicFilePath();
+}
+
+void CRZMenuThumbnail::SetWindow(const DiscPattern::Rect& window, QString shape) {
+  m_mask.SetMaskFilePath(shape);
+  const double width = GetWidth(), height = GetHeight();
+  if (width <= 0 || height <= 0) return;
+  m_mask.SetMaskStartOffsetX(window.l / width);
+  m_mask.SetMaskStartOffsetY(window.t / height);
+  m_mask.SetMaskWidthRatio((window.r - window.l) / width);
+  m_mask.SetMaskHeightRatio((window.b - window.t) / height);
 }
 
 void CRZMenuThumbnail::SetDefaultContent(ThumbnailType type, QString picture, QString timeline,

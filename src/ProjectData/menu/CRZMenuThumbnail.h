@@ -18,8 +18,7 @@ class CRZMenuMaskItem {
   double GetMaskHeightRatio() const { return m_height; }
   void SetMaskHeightRatio(double part) { m_height = part; }
 
-  void SetWindow(const DiscPattern::Rect& window, QSize thumbnail);  // nothing happens without a size
-  QRect WindowIn(const QRect& thumbnail) const;                      // the same for editor and disc
+  QRect WindowIn(const QRect& thumbnail) const;  // the same for editor and disc
 
  private:
   QString m_path;
@@ -71,6 +70,8 @@ class CRZMenuThumbnail : public CRZMenuVisibleElem {
   void SetBGFilePath(QString path) { m_frame = path; }
   bool GetFullScreen() const { return m_fullScreen; }
   void SetFullScreen(bool on) { m_fullScreen = on; }
+  void SetWindow(const DiscPattern::Rect& window,
+                 QString shape);  // in pixels of the thumbnail, once it has a size
   CRZMenuMaskItem* GetMaskItem() { return &m_mask; }
   const CRZMenuMaskItem* GetMaskItem() const { return &m_mask; }
 

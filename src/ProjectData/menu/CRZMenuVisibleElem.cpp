@@ -78,6 +78,12 @@ void CRZMenuVisibleElem::updateElemAppearanceInfo() {
   }
 }
 
+void CRZMenuVisibleElem::SetRights(const DiscPattern::Flags& flags) {
+  m_movable = flags.movable;
+  m_resizable = flags.resizable;
+  m_selectable = flags.selectable;
+}
+
 void CRZMenuVisibleElem::SetHome(const QRect& rect) {
   m_appearance = e_Position;
   m_orgRect = m_orgStartRect = rect;

@@ -76,6 +76,7 @@ class CRZMenuVisibleElem {
   void SetEditable(bool on) { m_editable = on; }
   bool GetReplaceable() const { return m_replaceable; }  // by another picture or style
   void SetReplaceable(bool on) { m_replaceable = on; }
+  void SetRights(const DiscPattern::Flags& flags);  // the first three
 
   int GetLayer() const { return m_layer; }  // higher is in front; the page deals them out
   virtual void SetLayer(int layer) { m_layer = layer; }

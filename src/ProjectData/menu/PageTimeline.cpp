@@ -16,8 +16,8 @@
 namespace {
 
 constexpr int msPerFrame = 40;
-const int loopMs = CRZMenuItem::loopLength.ToMillisecond();
-const int introMs = CRZMenuItem::introLength.ToMillisecond();
+constexpr int loopMs = CRZMenuItem::loopLength.ToMillisecond();
+constexpr int introMs = CRZMenuItem::introLength.ToMillisecond();
 
 class CPageTimelines {
  public:
@@ -42,7 +42,7 @@ class CPageTimelines {
     // Where the clip stands when the loop begins, in ms: the intro leads up to it.
     int atLoopStart = 0;
   };
-  // What plays behind everything. Pictures have no times.
+  // What plays behind everything. Pictures have no times; a film whose end nobody knows has none either.
   struct Clip {
     QString path;
     const char* importer = nullptr;
@@ -229,8 +229,9 @@ CPageTimelines::Clip CPageTimelines::MakeBackground() {
 // The film as often as a loop needs it, and once more: it may be shorter than it says. Of one whose length
 // nobody knows there is nothing to count.
 CPageTimelines::Clip CPageTimelines::Repeat(const Clip& film) {
-  const int length = film.to > film.from ? std::max(film.to - film.from, msPerFrame) : loopMs;
-  return {Cut(film, film.to > film.from ? (loopMs + length - 1) / length + 1 : 1), timelines, 0, loopMs};
+  if (film.to <= film.from) return {Cut(film, 1), timelines};
+  const int length = std::max(film.to - film.from, msPerFrame);
+  return {Cut(film, (loopMs + length - 1) / length + 1), timelines, 0, loopMs};
 }
 
 QString CPageTimelines::Cut(const Clip& film, int times) {
@@ -299,7 +300,7 @@ void CPageTimelines::WriteIntro(const QString& path) {
   } else {
     // The end of the loop leads over to its beginning.
     Clip end = m_background;
-    if (end.importer != pictures) end.from = loopMs - introMs;
+    if (end.to == loopMs) end.from = loopMs - introMs;
     WriteBackground(timeline, end, introMs);
   }
   for (const Row& row : m_rows) WriteRow(timeline, row, true);

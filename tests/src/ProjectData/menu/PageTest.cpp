@@ -75,8 +75,7 @@ TEST_F(MenuPage, LooksOnTheDiscAsInTheEditor) {
   button->GetButtonPictures()->SetBGFilePath(Plain(green));
   CRZMenuThumbnail* inside = button->GetThumbnailItem();
   inside->SetHome({420, 60, 180, 120});
-  inside->GetMaskItem()->SetMaskFilePath(mask);
-  inside->GetMaskItem()->SetWindow({10, 15, 170, 105}, {180, 120});
+  inside->SetWindow({10, 15, 170, 105}, mask);
   inside->SetThumbnailType(CRZMenuThumbnail::e_OwnPicture);
   inside->SetThumbnailFilePath(Plain(blue));
   inside->SetThumbnailPicPath(Plain(blue));
