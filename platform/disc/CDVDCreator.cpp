@@ -12,14 +12,14 @@ namespace AVBased {
 
 namespace {
 
-class CDVDCreator final : public IDVDCreator {
+class CDVDCreator final : public IDVDCreator, IDiscProject {
  public:
   explicit CDVDCreator(IAVManager* manager) : manager_(manager) {}
 
   void* GetInterface(const char* part) override {
     const std::string_view name = part ? part : "";
     if (name == "DiscPatternTemplate") return static_cast<IDVDPattern*>(&patterns_);
-    if (name == "DiscCreatorProject") return static_cast<IDiscProject*>(&project_);
+    if (name == "DiscCreatorProject") return static_cast<IDiscProject*>(this);
     if (name == "DiscBurn") return static_cast<IBurnnerMgr*>(&burnners_);
     return nullptr;
   }
@@ -43,9 +43,7 @@ class CDVDCreator final : public IDVDCreator {
 
   bool Cancel() override {
     if (!job_) return true;
-    job_->Cancel();
-    job_->Wait();
-    return true;
+    return job_->Cancel() && job_->Wait();
   }
 
   const DiscStatus* GetStatus() override {
@@ -57,6 +55,13 @@ class CDVDCreator final : public IDVDCreator {
   void Release() override { delete this; }
 
  private:
+  bool SaveProjectFile(const char* path) override {
+    // Only the disc that the user was asked about may be erased later.
+    project_.settings.disc = burnners_.GetFingerprint(project_.settings.burner);
+    return project_.SaveProjectFile(path);
+  }
+  ISetDiscProject* GetProjectSetter() override { return project_.GetProjectSetter(); }
+
   IAVManager* const manager_;
   CPatternStore patterns_;
   DiscProject project_;  // the program fills it; what is built comes from a file

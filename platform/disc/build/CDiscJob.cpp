@@ -6,25 +6,17 @@
 
 #include "KavroBased/CTmpFile.h"
 #include "KavroBased/Files.h"
+#include "KavroBased/System.h"
 #include "KavroBased/service/Guard.h"
 #include "disc/build/CWorkFolder.h"
 #include "disc/build/MenuCheck.h"
 #include "disc/build/MissingFiles.h"
+#include "disc/image/IsoImage.h"
 
 using namespace AVBased;
 using KavroBased::CChildProcess;
 
 namespace {
-
-
-std::string VolumeLabel(std::string label) {
-  constexpr size_t longest = 32;
-  if (label.size() <= longest) return label.empty() ? "DVD" : label;
-  size_t end = longest;
-  while (end > 0 && (static_cast<unsigned char>(label[end]) & 0xC0) == 0x80) --end;  // not inside a character
-  label.resize(end);
-  return label;
-}
 
 uintmax_t SizeOf(const std::string& folder) {
   uintmax_t size = 0;
@@ -46,6 +38,13 @@ CDiscJob::CDiscJob(IAVManager* manager, DiscProject project, const std::string& 
 CDiscJob::~CDiscJob() {
   Cancel();
   Wait();
+}
+
+bool CDiscJob::Cancel() {
+  std::lock_guard lock(mutex_);
+  if (burnner_ && !burnner_->TryStop()) return false;
+  helpers_.Cancel();
+  return true;
 }
 
 DiscStatus CDiscJob::GetStatus() const {
@@ -93,8 +92,6 @@ int CDiscJob::Execute() {
 }
 
 void CDiscJob::Build() {
-  if (project_.settings.Burns())
-    Doing(deBurn, [] { Throw(e_NotOffered, "Burning is not offered yet; make a folder or an ISO image"); });
   Doing(deVideo, [&] {
     profile_.reset(CreateProfile());
     if (!profile_ || !profile_->Load(project_.settings.profile.c_str()))
@@ -103,6 +100,7 @@ void CDiscJob::Build() {
   });
   Doing(deStructure, [&] { CheckLimits(); });
   Doing(deFilesMissing, [&] { CheckFiles(); });
+  if (project_.settings.Burns()) Doing(deBurn, [&] { CheckDrive(); });
 
   Doing(deStructure, [&] {
     KavroBased::make_dir(folder_.c_str());
@@ -118,7 +116,13 @@ void CDiscJob::Build() {
     if (project_.settings.KeepsImage()) Doing(deIso, [&] { MakeImage(disc, work.GetImage()); });
 
     helpers_.ThrowIfCancelled();
+    // A disc that fails costs nobody the folder or the image that is complete.
+    const bool burned =
+        !project_.settings.Burns() || Guard(false, [&] { return BurnDisc(disc, work.GetImage()), true; });
+    const CBaseException failure(GetKavroException());
+    helpers_.ThrowIfCancelled();
     work.Deliver(project_.settings.KeepsFolder(), project_.settings.KeepsImage());
+    if (!burned) throw failure;
   });
 }
 
@@ -145,6 +149,14 @@ void CDiscJob::CheckFiles() const {
   for (const std::string& timeline : timelines)
     if (const std::string missing = FindMissingFile(timeline); !missing.empty())
       Throw(e_FileOperation, "The file " + missing + " is missing");
+}
+
+void CDiscJob::CheckDrive() const {
+  const std::string& burner = project_.settings.burner;
+  const std::vector<DriveState> drives = GetDriveBay().List();
+  if (std::none_of(drives.begin(), drives.end(),
+                   [&](const DriveState& drive) { return drive.path == burner; }))
+    Throw(e_FileOperation, "There is no drive " + burner);
 }
 
 std::vector<const DiscMenu*> CDiscJob::Menus() const {
@@ -246,9 +258,7 @@ void CDiscJob::CheckMenus(const std::string& disc) const {
 void CDiscJob::MakeImage(const std::string& disc, const std::string& image) {
   stages_[dsImage].total = static_cast<double>(SizeOf(disc));
   Begin(dsImage, dssIso);
-  CHelper writer(helpers_, "genisoimage",
-                 {"-quiet", "-dvd-video", "-input-charset", "utf-8", "-V",
-                  VolumeLabel(project_.settings.label), "-o", image, disc},
+  CHelper writer(helpers_, "genisoimage", IsoArguments(project_.settings.label, disc, {"-o", image}),
                  folder_);
   for (double written = 0; !writer.Child().Wait(200);) {
     std::error_code notYet;
@@ -258,4 +268,35 @@ void CDiscJob::MakeImage(const std::string& disc, const std::string& image) {
     written = static_cast<double>(size);
   }
   writer.Finish();
+}
+
+void CDiscJob::BurnDisc(const std::string& disc, const std::string& image) {
+  const DiscSettings& settings = project_.settings;
+  constexpr int fromImage = 2, fromFolder = 3, quick = 2, atOnce = 1;
+  BurnSetupInfo setup;
+  setup.kind = settings.KeepsImage() ? fromImage : fromFolder;
+  setup.folder = disc.c_str();
+  setup.iso = image.c_str();
+  setup.label = settings.label.c_str();
+  setup.erase = quick;
+  setup.record = atOnce;
+  setup.speed = settings.speed;
+  {
+    std::lock_guard lock(mutex_);
+    burnner_.reset(new CBurnner(settings.burner, settings.disc));
+  }
+  Doing(deBurn, [&] {
+    if (!burnner_->Setup(&setup) || !burnner_->Start()) ThrowPending("The disc can't be burned");
+  });
+  constexpr int lastRunning = 2;
+  BurnState state;
+  do {
+    KavroBased::KavroBased_Sleep(200);
+    state = *burnner_->GetState();
+    std::lock_guard lock(mutex_);
+    status_.stage = dsImage;
+    status_.subStage = state.subStage;
+    status_.percent = state.percent;
+  } while (state.state <= lastRunning);
+  Doing(static_cast<DiscError>(state.error), [&] { burnner_->ThrowIfFailed(); });
 }

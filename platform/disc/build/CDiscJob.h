@@ -9,6 +9,7 @@
 #include "disc/build/CommandScheme.h"
 #include "disc/build/Helpers.h"
 #include "disc/build/TimelineEncoder.h"
+#include "disc/burn/CBurnner.h"
 #include "platform/IAVConverter.h"
 #include "platform/IDVDCreator.h"
 #include "platform/Owned.h"
@@ -22,7 +23,8 @@ class CDiscJob final : public KavroBased::CKavroBasedThread {
   CDiscJob(AVBased::IAVManager* manager, DiscProject project, const std::string& projectFile);
   ~CDiscJob();
 
-  void Cancel() { helpers_.Cancel(); }  // it then ends within seconds
+  // It then ends within seconds. False: a disc is being erased or written, which goes on.
+  bool Cancel();
   AVBased::DiscStatus GetStatus() const;
 
  private:
@@ -32,11 +34,13 @@ class CDiscJob final : public KavroBased::CKavroBasedThread {
   std::vector<const DiscMenu*> Menus() const;  // in the order of pages_
   void CheckLimits() const;
   void CheckFiles() const;
+  void CheckDrive() const;
   void Measure();
   void MakeTitle(size_t title, const std::string& disc);
   void MakeMainMenus(const std::string& disc);
   void CheckMenus(const std::string& disc) const;
   void MakeImage(const std::string& disc, const std::string& image);
+  void BurnDisc(const std::string& disc, const std::string& image);
   std::vector<std::string> AuthorArguments(const std::string& control, const std::string& disc) const;
 
   // Runs a piece of the work. What it throws is this kind of failure, unless a piece inside it was first.
@@ -61,5 +65,6 @@ class CDiscJob final : public KavroBased::CKavroBasedThread {
   };
   mutable std::mutex mutex_;  // of all below
   AVBased::DiscStatus status_;
+  Owned<CBurnner> burnner_;
   std::array<Share, 5> stages_;  // by DiscStage
 };

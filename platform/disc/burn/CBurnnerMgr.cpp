@@ -1,11 +1,128 @@
 #include "disc/burn/CBurnnerMgr.h"
 
-#include <string>
+#include <algorithm>
 
 #include "KavroBased/service/Guard.h"
+#include "disc/burn/CBurnner.h"
 
-AVBased::IBurnner* CBurnnerMgr::CreateBurnner(const char* path) {
-  return Guard<AVBased::IBurnner*>(nullptr, [&]() -> AVBased::IBurnner* {
-    Throw(e_NotOffered, std::string("There is no drive ") + (path ? path : ""));
+using namespace AVBased;
+
+CBurnnerMgr::~CBurnnerMgr() { SetDeviceMonitor(nullptr); }
+
+void CBurnnerMgr::SetDeviceMonitor(IDeviceMonitoring* monitor) {
+  std::thread ended;
+  {
+    std::lock_guard lock(mutex_);
+    monitor_ = nullptr;
+    ended = std::move(watcher_);
+  }
+  wake_.notify_all();
+  if (ended.joinable()) ended.join();
+  if (!monitor) return;
+  std::lock_guard lock(mutex_);
+  monitor_ = monitor;
+  watcher_ = std::thread([this] { Watch(); });
+}
+
+// Looked at once a second, which also works where nothing reports new hardware, as in containers.
+void CBurnnerMgr::Watch() {
+  std::unique_lock lock(mutex_);
+  while (!wake_.wait_for(lock, std::chrono::seconds(1), [this] { return !monitor_; })) {
+    std::vector<Owned<IDevice>> added, removed;
+    Guard([&] { Update(added, removed); });
+    IDeviceMonitoring* const monitor = monitor_;
+    lock.unlock();
+    for (const auto& device : removed) monitor->HandleDeviceChange(device.get(), dcRemoved);
+    for (const auto& device : added) monitor->HandleDeviceChange(device.get(), dcAdded);
+    lock.lock();
+  }
+}
+
+void CBurnnerMgr::Update(std::vector<Owned<IDevice>>& added, std::vector<Owned<IDevice>>& removed) {
+  std::vector<DriveState> present = GetDriveBay().List();
+  std::erase_if(devices_, [&](CDevice* device) {
+    const bool isThere = std::any_of(present.begin(), present.end(), [&](const DriveState& drive) {
+      return drive.path == device->GetState().path;
+    });
+    if (!isThere) removed.emplace_back(device->Clone());
+    return !isThere;
+  });
+  for (DriveState& drive : present)
+    if (!Find(drive.path)) {
+      devices_.push_back(Keep(std::move(drive)));
+      added.emplace_back(devices_.back()->Clone());
+    }
+}
+
+int CBurnnerMgr::RescanDevices() {
+  return Guard(0, [&] {
+    std::vector<Owned<IDevice>> added, removed;
+    std::lock_guard lock(mutex_);
+    Update(added, removed);
+    return static_cast<int>(devices_.size());
+  });
+}
+
+CDevice* CBurnnerMgr::Find(const std::string& path) const {
+  const auto found = std::find_if(devices_.begin(), devices_.end(),
+                                  [&](CDevice* device) { return device->GetState().path == path; });
+  return found == devices_.end() ? nullptr : *found;
+}
+
+CDevice* CBurnnerMgr::Keep(DriveState state) {
+  auto* device = new CDevice(std::move(state));
+  kept_.emplace_back(device);
+  return device;
+}
+
+IDevice* CBurnnerMgr::GetDevice(int index) {
+  std::lock_guard lock(mutex_);
+  return index >= 0 && static_cast<size_t>(index) < devices_.size() ? devices_[static_cast<size_t>(index)]
+                                                                    : nullptr;
+}
+
+IDevice* CBurnnerMgr::GetDeviceByPath(const char* path) {
+  std::lock_guard lock(mutex_);
+  return path ? Find(path) : nullptr;
+}
+
+IDevice* CBurnnerMgr::RefreshDevice(const char* path) {
+  return Guard<IDevice*>(nullptr, [&]() -> IDevice* {
+    const std::string wanted = NotNull(path);
+    DriveState state;
+    try {
+      const std::unique_ptr<IDrive> drive = GetDriveBay().Open(wanted);
+      if (!drive) Throw(e_FileOperation, "The drive " + wanted + " is gone");
+      state = drive->Read();
+    } catch (...) {
+      // A drive that is busy stays in the list, without a disc.
+      const std::vector<DriveState> present = GetDriveBay().List();
+      const auto found = std::find_if(present.begin(), present.end(),
+                                      [&](const DriveState& drive) { return drive.path == wanted; });
+      if (found == present.end()) throw;
+      RecordCurrentException();
+      state = *found;
+    }
+    std::lock_guard lock(mutex_);
+    CDevice* const fresh = Keep(std::move(state));
+    CDevice* const old = Find(wanted);
+    if (old)
+      std::replace(devices_.begin(), devices_.end(), old, fresh);
+    else
+      devices_.push_back(fresh);
+    return fresh;
+  });
+}
+
+std::string CBurnnerMgr::GetFingerprint(const std::string& path) {
+  std::lock_guard lock(mutex_);
+  const CDevice* device = Find(path);
+  return device ? device->GetState().disc.fingerprint : "";
+}
+
+IBurnner* CBurnnerMgr::CreateBurnner(const char* path) {
+  return Guard<IBurnner*>(nullptr, [&]() -> IBurnner* {
+    const std::string wanted = NotNull(path);
+    return new CBurnner(wanted, GetFingerprint(wanted));
   });
 }

@@ -1,22 +1,45 @@
 #pragma once
 
-#include "KavroBased/CXMutex.h"
-#include "platform/IBurnnerMgr.h"
+#include <condition_variable>
+#include <thread>
 
-// The part "DiscBurn". It knows no drives yet, so the program offers no burning.
+#include "KavroBased/CXMutex.h"
+#include "disc/burn/CDevice.h"
+#include "platform/Owned.h"
+
+// The part "DiscBurn": the drives of this machine, as they come, go and change their discs.
 class CBurnnerMgr final : public AVBased::IBurnnerMgr, AVBased::IDeviceListLock {
  public:
-  void SetDeviceMonitor(AVBased::IDeviceMonitoring*) override {}
-  int RescanDevices() override { return 0; }
-  AVBased::IDevice* GetDevice(int) override { return nullptr; }
-  AVBased::IDevice* GetDeviceByPath(const char*) override { return nullptr; }
-  AVBased::IDevice* RefreshDevice(const char*) override { return nullptr; }
+  ~CBurnnerMgr();
+
+  void SetDeviceMonitor(AVBased::IDeviceMonitoring* monitor) override;
+  int RescanDevices() override;
+  AVBased::IDevice* GetDevice(int index) override;
+  AVBased::IDevice* GetDeviceByPath(const char* path) override;
+  AVBased::IDevice* RefreshDevice(const char* path) override;
   AVBased::IBurnner* CreateBurnner(const char* path) override;
   AVBased::IDeviceListLock* GetDeviceListLock() override { return this; }
 
- private:
-  bool Lock(int ms) override { return mutex_.Lock(static_cast<unsigned>(ms)); }
-  void Unlock() override { mutex_.Unlock(); }
+  // The disc last seen in a drive; "" when none was looked at.
+  std::string GetFingerprint(const std::string& path);
 
-  KavroBased::CXMutex mutex_;
+ private:
+  using Devices = std::vector<CDevice*>;
+
+  bool Lock(int ms) override { return listLock_.Lock(static_cast<unsigned>(ms)); }
+  void Unlock() override { listLock_.Unlock(); }
+
+  void Watch();  // the monitor's thread
+  CDevice* Find(const std::string& path) const;
+  CDevice* Keep(DriveState state);
+  // What came and went since the last look, in clones for whoever is told.
+  void Update(std::vector<Owned<AVBased::IDevice>>& added, std::vector<Owned<AVBased::IDevice>>& removed);
+
+  KavroBased::CXMutex listLock_;  // the callers' alone
+  std::mutex mutex_;              // of all below
+  Devices devices_;
+  std::vector<Owned<AVBased::IDevice>> kept_;  // every device ever handed out, until this object goes
+  std::condition_variable wake_;
+  AVBased::IDeviceMonitoring* monitor_ = nullptr;
+  std::thread watcher_;
 };

@@ -61,7 +61,7 @@ TEST_F(FailedDisc, SaysWhyBeforeAnythingIsMade) {
          AddPage(setter_->GetVMG()->GetMenuDomain(), 30, std::vector<Button>(19, {2, 1}));
          AddTitle(other);
        }},
-      {"Burning is not offered", deBurn, [&] { AddTitle(other); }, 5},
+      {"There is no drive", deBurn, [&] { AddTitle(other); }, 5},
   };
   for (const Case& c : cases) {
     setter_->Reset();

@@ -133,14 +133,14 @@ class CDiscMaker : public testing::Test {
     height_ = standard == "PAL" ? 576 : 480;
   }
 
-  // createType: 0 folder, 1 ISO image, 2 both. Returns the final state.
+  // createType: 0 folder, 1 ISO image, 2 both; 3 to 6 burn as well. Returns the final state.
   AVBased::DiscStatus Build(const std::string& label, int createType = 0, int playback = 0) {
     Start(label, createType, playback);
     return Finish();
   }
   void Start(const std::string& label, int createType, int playback = 0) {
     setter_->GetSettings()->SetSettings(2, createType, playback, 0, 1, 8, 2, Output().c_str(),
-                                        Path("profile.xml").c_str(), label.c_str(), "");
+                                        Path("profile.xml").c_str(), label.c_str(), burner_.c_str());
     ASSERT_TRUE(project_->SaveProjectFile(Path("project.xml").c_str()))
         << GetKavroException()->GetExceptionMsg();
     ASSERT_TRUE(creator_->Load(Path("project.xml").c_str())) << GetKavroException()->GetExceptionMsg();
@@ -154,6 +154,7 @@ class CDiscMaker : public testing::Test {
 
   static inline AVBased::IAVManager* manager_ = nullptr;
   const std::string folder_ = KavroBased::CTmpFile("", "").GetFilePathName();
+  std::string burner_;
   int files_ = 0, height_ = 576;
   Owned<AVBased::IDVDCreator> creator_;
   AVBased::IDiscProject* project_ = nullptr;

@@ -1,0 +1,24 @@
+#include "disc/burn/CDevice.h"
+
+#include <thread>
+
+#include "KavroBased/service/Guard.h"
+
+AVBased::IDevice* CDevice::Clone() {
+  ++references_;
+  return this;
+}
+
+void CDevice::Release() {
+  if (--references_ == 0) delete this;
+}
+
+void CDevice::Eject() {
+  // A drive takes seconds to open its tray.
+  Guard([&] { std::thread([path = state_.path] { Guard([&] { GetDriveBay().Eject(path); }); }).detach(); });
+}
+
+const int* CDevice::Lend(const std::vector<int>& list, int* count) {
+  if (count) *count = static_cast<int>(list.size());
+  return list.data();
+}

@@ -1,0 +1,279 @@
+#include <fcntl.h>
+#include <libburn/libburn.h>
+#include <linux/cdrom.h>
+#include <sys/ioctl.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <chrono>
+#include <cmath>
+#include <cstring>
+#include <filesystem>
+#include <fstream>
+#include <thread>
+
+#include "KavroBased/service/Exception.h"
+#include "disc/burn/IDrive.h"
+
+
+using namespace AVBased;
+using namespace burn;
+namespace fs = std::filesystem;
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr double dvdSpeed = 1385;  // single speed in 1,000 bytes a second
+
+struct Medium {
+  int profile;  // as drives number them
+  DiscType type;
+  double capacity;  // for when the drive can't tell
+};
+constexpr Medium media[] = {
+    {0x09, dtCDR, 0},
+    {0x0A, dtCDRW, 0},
+    {0x11, dtDVDR, 4707319808},
+    {0x13, dtDVDRW, 4707319808},
+    {0x14, dtDVDRW, 4707319808},
+    {0x1B, dtDVDPlusR, 4700372992},
+    {0x1A, dtDVDPlusRW, 4700372992},
+    {0x15, dtDVDRDL, 8543666176},
+    {0x16, dtDVDRDL, 8543666176},
+    {0x2B, dtDVDPlusRDL, 8547991552},
+};
+
+const Medium* FindMedium(int profile) {
+  const auto found = std::find_if(std::begin(media), std::end(media),
+                                  [&](const Medium& medium) { return medium.profile == profile; });
+  return found == std::end(media) ? nullptr : found;
+}
+
+// One entry a kind of disc: its bit for reading and, ten places higher, for writing.
+int Capability(DiscType type) { return 1 << (type - 2) | 1 << (type + 8); }
+
+[[noreturn]] void ThrowBurn(const std::string& what) {
+  char least[] = "FAILURE", severity[80], text[BURN_MSGS_MESSAGE_LEN];
+  std::string reason;
+  for (int code, system; burn_msgs_obtain(least, &code, text, &system, severity) == 1;) reason = text;
+  Throw(e_FileOperation, reason.empty() ? what : what + ": " + reason);
+}
+
+class CDriveFile {  // the drive as the kernel shows it; opening it touches no disc
+ public:
+  explicit CDriveFile(const std::string& path)
+      : file_(::open(path.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC)), error_(errno) {}
+  ~CDriveFile() {
+    if (file_ >= 0) ::close(file_);
+  }
+  CDriveFile(const CDriveFile&) = delete;
+  CDriveFile& operator=(const CDriveFile&) = delete;
+
+  bool IsOpen() const { return file_ >= 0; }
+  int GetError() const { return error_; }
+  int Ask(unsigned long request, int argument = 0) const { return ::ioctl(file_, request, argument); }
+
+ private:
+  int file_, error_;
+};
+
+DriveState Describe(const std::string& path) {
+  DriveState state;
+  state.path = path;
+  const fs::path about = fs::path("/sys/block") / fs::path(path).filename() / "device";
+  for (const char* part : {"vendor", "model"}) {
+    std::string word;
+    std::ifstream file(about / part);
+    while (file >> word) state.name += (state.name.empty() ? "" : " ") + word;
+  }
+  if (state.name.empty()) state.name = path;
+  const CDriveFile file(path);
+  const int can = file.IsOpen() ? file.Ask(CDROM_GET_CAPABILITY) : 0;
+  if (can > 0 && can & CDC_DVD_R)
+    for (int type = dtDVDR; type <= dtDVDPlusRDL; ++type)
+      state.capabilities.push_back(Capability(static_cast<DiscType>(type)));
+  if (can > 0 && can & CDC_CD_R) state.capabilities.push_back(Capability(dtCDR));
+  if (can > 0 && can & CDC_CD_RW) state.capabilities.push_back(Capability(dtCDRW));
+  return state;
+}
+
+class COpticalDrive final : public IDrive {
+ public:
+  explicit COpticalDrive(const std::string& path) : path_(path) {
+    static const bool ready = burn_initialize() != 0;
+    if (!ready) Throw(e_General, "Burning is not possible here");
+    char keep[] = "FAILURE", never[] = "NEVER", id[] = "";
+    burn_msgs_set_severities(keep, never, id);
+    std::string address = path;
+    if (burn_drive_scan_and_grab(&infos_, address.data(), 0) != 1)
+      ThrowBurn("The drive " + path + " is busy");
+    drive_ = infos_[0].drive;
+  }
+  ~COpticalDrive() override {
+    burn_drive_release(drive_, 0);
+    burn_drive_info_free(infos_);
+  }
+
+  DriveState Read() override {
+    DriveState state = Describe(path_);
+    int count = 0, profiles[64];
+    char current[64];
+    if (burn_drive_get_all_profiles(drive_, &count, profiles, current) > 0) {
+      state.capabilities.clear();
+      for (int i = 0; i < count; ++i) {
+        const Medium* medium = FindMedium(profiles[i]);
+        const int entry = medium ? Capability(medium->type) : 0;
+        // Entries are summed, so a kind with two profiles counts once.
+        if (entry && std::find(state.capabilities.begin(), state.capabilities.end(), entry) ==
+                         state.capabilities.end())
+          state.capabilities.push_back(entry);
+      }
+    }
+    ReadDisc(state.disc);
+    return state;
+  }
+
+  void Erase(bool full, const Progress& progress) override {
+    if (GetMedium() && GetMedium()->type == dtDVDPlusRW) {
+      // Such discs know no erasing: what tells of the old content goes.
+      std::string zeros(fingerprintBytes, '\0');
+      if (burn_random_access_write(drive_, 0, zeros.data(), static_cast<off_t>(zeros.size()), 1) <= 0)
+        ThrowBurn("The disc can't be erased");
+      progress(100);
+      return;
+    }
+    burn_disc_erase(drive_, full ? 0 : 1);
+    Follow(progress);
+    if (!burn_drive_wrote_well(drive_)) ThrowBurn("The disc can't be erased");
+    if (burn_drive_re_assess(drive_, 0) <= 0 || burn_disc_get_status(drive_) != BURN_DISC_BLANK)
+      ThrowBurn("The disc is not blank after erasing");
+  }
+
+  void Write(int source, uint64_t size, int recordMode, int speed, const Progress& progress) override {
+    const auto end = [](auto* object, auto free) {
+      return std::unique_ptr<std::remove_pointer_t<decltype(object)>, decltype(free)>(NotNull(object), free);
+    };
+    const auto disc = end(burn_disc_create(), burn_disc_free);
+    const auto session = end(burn_session_create(), burn_session_free);
+    const auto track = end(burn_track_create(), burn_track_free);
+    const auto options = end(burn_write_opts_new(drive_), burn_write_opts_free);
+    const auto data = end(burn_fd_source_new(source, -1, static_cast<off_t>(size)), burn_source_free);
+    // Enough for a short wait of the maker, so that the drive need not stop.
+    constexpr int chunk = 2048, chunks = 16384;
+    const auto buffer = end(burn_fifo_source_new(data.get(), chunk, chunks, 0), burn_source_free);
+
+    burn_track_define_data(track.get(), 0, 0, 1, BURN_MODE1);
+    if (burn_track_set_source(track.get(), buffer.get()) != BURN_SOURCE_OK ||
+        !burn_session_add_track(session.get(), track.get(), BURN_POS_END) ||
+        !burn_disc_add_session(disc.get(), session.get(), BURN_POS_END))
+      ThrowBurn("The disc can't be prepared");
+
+    burn_write_opts_set_multi(options.get(), 0);
+    burn_write_opts_set_underrun_proof(options.get(), 1);
+    char reasons[BURN_REASONS_LEN] = "";
+    const bool chosen =
+        (recordMode == 1 && burn_write_opts_set_write_type(options.get(), BURN_WRITE_SAO, BURN_BLOCK_SAO)) ||
+        (recordMode == 2 && burn_write_opts_set_write_type(options.get(), BURN_WRITE_TAO, BURN_BLOCK_MODE1));
+    if ((!chosen || burn_precheck_write(options.get(), disc.get(), reasons, 0) <= 0) &&
+        burn_write_opts_auto_write_type(options.get(), disc.get(), reasons, 0) == BURN_WRITE_NONE)
+      Throw(e_FileOperation, std::string("This disc can't be written: ") + reasons);
+
+    burn_drive_set_speed(drive_, 0, static_cast<int>(std::lround(speed * dvdSpeed)));
+    burn_disc_write(options.get(), disc.get());
+    Follow(progress);
+    if (!burn_drive_wrote_well(drive_)) ThrowBurn("Writing failed");
+  }
+
+ private:
+  const Medium* GetMedium() const {
+    int profile = 0;
+    char name[80];
+    return burn_disc_get_profile(drive_, &profile, name) > 0 ? FindMedium(profile) : nullptr;
+  }
+
+  void ReadDisc(DiscState& disc) {
+    const burn_disc_status status = burn_disc_get_status(drive_);
+    if (status == BURN_DISC_EMPTY || status == BURN_DISC_UNREADY || status == BURN_DISC_UNGRABBED) return;
+    const Medium* medium = GetMedium();
+    disc.type = medium ? medium->type : status == BURN_DISC_FULL ? dtReadOnly : dtOther;
+    SetModes(disc);
+    if (!medium) return;
+
+    // The library calls every disc blank that can be written over.
+    std::string begin(fingerprintBytes, '\0');
+    off_t count = 0;
+    burn_read_data(drive_, 0, begin.data(), static_cast<off_t>(begin.size()), &count, 2);
+    disc.blank = status == BURN_DISC_BLANK && IsAllZero(begin);
+
+    int formatted = 0, formats = 0;
+    off_t size = status == BURN_DISC_BLANK ? burn_disc_available_space(drive_, nullptr) : 0;
+    unsigned details = 0;
+    if (size <= 0 && burn_disc_get_formats(drive_, &formatted, &size, &details, &formats) <= 0) size = 0;
+    disc.capacity = size > 0 ? static_cast<double>(size) : medium->capacity;
+    disc.fingerprint = Fingerprint(disc, begin);
+
+    burn_speed_descriptor* speeds = nullptr;
+    burn_drive_get_speedlist(drive_, &speeds);
+    for (const burn_speed_descriptor* speed = speeds; speed; speed = speed->next)
+      if (speed->write_speed > 0)
+        disc.speeds.push_back(
+            static_cast<int>(std::clamp(std::round(speed->write_speed / dvdSpeed), 1.0, 255.0)));
+    if (speeds) burn_drive_free_speedlist(&speeds);
+    std::sort(disc.speeds.begin(), disc.speeds.end());
+    disc.speeds.erase(std::unique(disc.speeds.begin(), disc.speeds.end()), disc.speeds.end());
+    if (disc.speeds.empty()) disc.speeds = {1};
+  }
+
+  void Follow(const Progress& progress) {
+    burn_progress at{};
+    while (burn_drive_get_status(drive_, &at) != BURN_DRIVE_IDLE) {
+      if (at.sectors > 0) progress(100.0 * at.sector / at.sectors);
+      std::this_thread::sleep_for(200ms);
+    }
+  }
+
+  const std::string path_;
+  burn_drive_info* infos_ = nullptr;
+  burn_drive* drive_ = nullptr;
+};
+
+class COpticalBay final : public IDriveBay {
+ public:
+  std::vector<DriveState> List() override {
+    std::vector<DriveState> drives;
+    std::error_code none;
+    for (const auto& entry : fs::directory_iterator("/sys/block", none))
+      if (const std::string name = entry.path().filename(); name.starts_with("sr"))
+        drives.push_back(Describe("/dev/" + name));
+    std::sort(drives.begin(), drives.end(), [](const auto& a, const auto& b) { return a.path < b.path; });
+    return drives;
+  }
+
+  std::unique_ptr<IDrive> Open(const std::string& path) override {
+    {
+      const CDriveFile file(path);
+      if (!file.IsOpen() && (file.GetError() == ENOENT || file.GetError() == ENXIO)) return nullptr;
+      if (!file.IsOpen())
+        Throw(e_FileOperation, "The drive " + path + " can't be used: " + std::strerror(file.GetError()));
+      file.Ask(CDROMCLOSETRAY);
+      constexpr auto longest = 60s;
+      const auto start = std::chrono::steady_clock::now();
+      while (file.Ask(CDROM_DRIVE_STATUS, CDSL_CURRENT) == CDS_DRIVE_NOT_READY &&
+             std::chrono::steady_clock::now() - start < longest)
+        std::this_thread::sleep_for(500ms);
+    }
+    return std::make_unique<COpticalDrive>(path);
+  }
+
+  void Eject(const std::string& path) override {
+    const CDriveFile file(path);
+    file.Ask(CDROM_LOCKDOOR, 0);
+    if (file.Ask(CDROMEJECT) < 0)
+      Throw(e_FileOperation, "The drive " + path + " can't open its tray: " + std::strerror(errno));
+  }
+};
+
+}  // namespace
+
+std::unique_ptr<IDriveBay> MakeOpticalBay() { return std::make_unique<COpticalBay>(); }
