@@ -123,8 +123,9 @@ CRawVideoFrame* CPictureMaker::Make(AVFrame* picture) {
   if (!plain) Scale(picture, from, alpha ? AV_PIX_FMT_BGRA : AV_PIX_FMT_YUV420P, target);
 
   const Mixture mixture = pixels->flags & AV_PIX_FMT_FLAG_RGB || alpha ? ourMixture : MixtureOf(picture);
+  // Only very large pictures gain from helpers: the decoder keeps all processors busy meanwhile.
   const auto finish = [&](const Planes& decoded, const Planes& made, int rows) {
-    InSlices(rows / 2, 64, [&](int first, int last) {
+    InSlices(rows / 2, 512, [&](int first, int last) {
       if (mixture == ourMixture)
         Copy(decoded, made, width, first, last);
       else
