@@ -29,8 +29,10 @@ void CEncoder::Encode(const AVFrame* frame) {
     if (result == AVERROR(EAGAIN) || result == AVERROR_EOF) return;
     Check(result, "Can't encode the film");
     if (packet_->duration == 0 && context_->codec_type == AVMEDIA_TYPE_VIDEO) packet_->duration = 1;
-    output_->Write(packet_.get(), context_.get(), stream_);
+    Write(packet_.get());
   }
 }
+
+void CEncoder::Write(AVPacket* packet) { output_->Write(packet, context_.get(), stream_); }
 
 }  // namespace AVBased

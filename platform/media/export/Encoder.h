@@ -20,6 +20,7 @@ class CEncoder {
 
   void Open(COutput& output, AVDictionary* options);  // consumes the options
   void Encode(const AVFrame* frame);                  // null: the end; writes what is ready
+  void Write(AVPacket* packet);  // of this stream, encoded elsewhere, in the encoder's time
 
  private:
   AVOwned<AVCodecContext> context_;

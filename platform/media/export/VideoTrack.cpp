@@ -56,9 +56,6 @@ void KeepToDVD(AVCodecContext* encoder, int64_t soundRate, AVDictionary*& option
   encoder->gop_size = 600;  // never reached: the plan opens the groups
   encoder->flags |= AV_CODEC_FLAG_CLOSED_GOP;
   av_dict_set_int(&options, "sc_threshold", 1000000000, 0);  // closed groups can't be cut at scenes
-  // Coarser steps than the linear ones, without which snow and heavy grain overrun the buffer.
-  av_dict_set_int(&options, "non_linear_quant", 1, 0);
-  encoder->qmax = 28;
 }
 
 }  // namespace
@@ -66,8 +63,7 @@ void KeepToDVD(AVCodecContext* encoder, int64_t soundRate, AVDictionary*& option
 CVideoTrack::CVideoTrack(COutput& output, IVideoParam* wanted, int soundRate,
                          const std::vector<double>& keyTimes, unsigned threads)
     : encoder_(FindEncoder(wanted->GetCodec() ? wanted->GetCodec() : "", AVMEDIA_TYPE_VIDEO)),
-      plan_(wanted->GetHeight() == 480 ? 18 : 15),
-      planned_(output.IsDVD()) {
+      plan_(wanted->GetHeight() == 480 ? 18 : 15) {
   const AVCodec* codec = encoder_->codec;
   const PixelFormat format = EncoderFormat(codec);
   const AVRational rate = ExactRate(codec, wanted->GetFrameRate());
@@ -81,11 +77,11 @@ CVideoTrack::CVideoTrack(COutput& output, IVideoParam* wanted, int soundRate,
   encoder_->sample_aspect_ratio = SampleAspect(wanted->GetAspect(), encoder_->width, encoder_->height);
   encoder_->bit_rate = int64_t{wanted->GetBitRate()} * 1000;
   encoder_->colorspace = AVCOL_SPC_SMPTE170M;
-  // Beside decoding and scaling, MPEG-2 keeps up on one thread; several only wait for each other.
-  encoder_->thread_count = codec->id == AV_CODEC_ID_MPEG2VIDEO ? 1 : static_cast<int>(threads);
+  encoder_->thread_count = output.IsDVD() ? 1 : static_cast<int>(threads);
   AVDictionary* options = nullptr;
   if (output.IsDVD()) KeepToDVD(encoder_.Get(), soundRate, options);
   encoder_.Open(output, options);
+  if (output.IsDVD()) pieces_.emplace(encoder_, encoder_->bit_rate, std::clamp(threads / 2, 1u, 8u));
 
   std::vector<long long> keys;
   for (const double ms : keyTimes) keys.push_back(PictureFrom(ms, rate_));
@@ -138,14 +134,17 @@ void CVideoTrack::EncodeAll() {
     Encode(shown->pixels.get(), shown->place, next ? next->place : end_.load());
     shown = std::move(next);
   }
-  encoder_.Encode(nullptr);
+  pieces_ ? pieces_->End() : encoder_.Encode(nullptr);
 }
 
 void CVideoTrack::Encode(AVFrame* pixels, long long from, long long to) {
   for (long long place = from; place < to; ++place) {
+    if (pieces_) {
+      pieces_->Add(pixels, plan_.StartsGroup(place));
+      continue;
+    }
     pixels->pts = place;
-    const bool intra = planned_ ? plan_.StartsGroup(place) : plan_.IsKey(place);
-    pixels->pict_type = intra ? AV_PICTURE_TYPE_I : AV_PICTURE_TYPE_NONE;
+    pixels->pict_type = plan_.IsKey(place) ? AV_PICTURE_TYPE_I : AV_PICTURE_TYPE_NONE;
     encoder_.Encode(pixels);
   }
 }

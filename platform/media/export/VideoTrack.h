@@ -2,8 +2,10 @@
 
 #include <atomic>
 #include <exception>
+#include <optional>
 #include <thread>
 
+#include "media/export/CPieceWriter.h"
 #include "media/export/Encoder.h"
 #include "media/export/GroupPlan.h"
 #include "media/export/PictureQueue.h"
@@ -31,8 +33,8 @@ class CVideoTrack {
   void Rethrow();
 
   CEncoder encoder_;
+  std::optional<CPieceWriter> pieces_;  // does the encoding for a DVD
   CGroupPlan plan_;
-  bool planned_ = false;  // the plan alone decides where groups start
   double rate_ = 25;
   std::unique_ptr<CPictureQueue> queue_;
   long long lastPlace_ = -1;

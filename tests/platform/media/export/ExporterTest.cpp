@@ -8,6 +8,8 @@
 #include <cstring>
 #include <filesystem>
 #include <fstream>
+#include <random>
+#include <sstream>
 #include <vector>
 
 #include "KavroBased/CTmpFile.h"
@@ -140,6 +142,36 @@ TEST_F(Exporter, KeepsSoundAndPictureTogetherOverGapsAndOverlaps) {
   const double clickTime = start[1] + static_cast<double>(click) / 48000;
   EXPECT_NEAR(flashTime - start[0], 3.795, 0.02);
   EXPECT_NEAR(clickTime, flashTime, 0.025);
+}
+
+TEST_F(Exporter, SnowFitsTheSizeAndThePlayersBuffer) {
+  Owned<IExporter> exporter = Open("PAL", Path());
+  ASSERT_TRUE(exporter);
+  ASSERT_TRUE(exporter->GetEncodingMuxer()->BeginWriting());
+  const Owned<CRawVideoFrame> snow(CRawVideoFrame::Allocate(pfYUV420P, 720, 576));
+  std::minstd_rand random;
+  for (int i = 0; i < 150; ++i) {
+    CRawVideoFrame::FrameBuffer& luma = snow->GetBuffer(0);
+    for (size_t at = 0; at < size_t{luma.stride} * luma.rows; ++at)
+      luma.data[at] = static_cast<uint8_t>(random());
+    snow->SetTimeStamp(i * 40);
+    snow->SetDuration(40);
+    ASSERT_TRUE(exporter->GetEncodingMuxer()->WriteVideo(0, snow.get()));
+  }
+  ASSERT_TRUE(Finish(exporter.get())) << GetKavroException()->GetExceptionMsg();
+
+  const uintmax_t promised = (5000 + 192) * 125 * 6;
+  EXPECT_LE(std::filesystem::file_size(Path()), promised);
+  EXPECT_GE(std::filesystem::file_size(Path()), promised * 95 / 100);
+  std::istringstream sizes(Probe("-select_streams v -show_entries packet=size"));
+  double held = 1835008 * 0.75;  // bits
+  int pictures = 0;
+  for (std::string size; std::getline(sizes, size); ++pictures) {
+    held -= 8 * std::stod(size);
+    ASSERT_GE(held, 0) << "picture " << pictures;
+    held = std::min(held + 9e6 / 25, 1835008.0);
+  }
+  EXPECT_EQ(pictures, 150);
 }
 
 TEST_F(Exporter, TheFirstFailureStaysTheReason) {
