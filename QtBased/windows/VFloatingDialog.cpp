@@ -3,6 +3,8 @@
 #include <QEvent>
 #include <QPainterPath>
 #include <QVBoxLayout>
+#include <QWindow>
+#include <utility>
 
 #include "QtBased/windows/Skin.h"
 
@@ -21,6 +23,15 @@ void VFloatingDialog::showEvent(QShowEvent* event) {
   frame_->setAutoFillBackground(!frame_->testAttribute(Qt::WA_StyledBackground));
   cutCorners();
   QDialog::showEvent(event);
+  place_ = pos();
+}
+
+// X11 may tell a window without a frame that it stands in the corner of the screen, as it did before it was
+// placed. Whatever opens over it would go there.
+bool VFloatingDialog::event(QEvent* event) {
+  if (event->type() == QEvent::WindowActivate && windowHandle()->position().isNull())
+    windowHandle()->setPosition(std::exchange(place_, {}));
+  return QDialog::event(event);
 }
 
 void VFloatingDialog::resizeEvent(QResizeEvent* event) {

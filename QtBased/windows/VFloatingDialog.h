@@ -15,6 +15,7 @@ class VFloatingDialog : public QDialog {
  protected:
   QFrame* frame() const { return frame_; }
 
+  bool event(QEvent* event) override;
   void showEvent(QShowEvent* event) override;
   void resizeEvent(QResizeEvent* event) override;
   void changeEvent(QEvent* event) override;
@@ -24,4 +25,5 @@ class VFloatingDialog : public QDialog {
 
   QFrame* frame_;
   int cornerRadius_ = 0;
+  QPoint place_;  // where it was shown, until that is sure
 };
