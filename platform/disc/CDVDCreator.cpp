@@ -61,6 +61,7 @@ class CDVDCreator final : public IDVDCreator, IDiscProject {
     return project_.SaveProjectFile(path);
   }
   ISetDiscProject* GetProjectSetter() override { return project_.GetProjectSetter(); }
+  const char* GetMissingFile() override { return project_.GetMissingFile(); }
 
   IAVManager* const manager_;
   CPatternStore patterns_;

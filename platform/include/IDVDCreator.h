@@ -86,6 +86,8 @@ struct ISetDiscProject {
 struct IDiscProject {                                  // "DiscCreatorProject"
   virtual bool SaveProjectFile(const char* path) = 0;  // after a failure no earlier project is left there
   virtual ISetDiscProject* GetProjectSetter() = 0;
+  // A clip or picture that the timelines name but that isn't there, "" when all are. Valid until the next call.
+  virtual const char* GetMissingFile() = 0;
 
  protected:
   ~IDiscProject() = default;

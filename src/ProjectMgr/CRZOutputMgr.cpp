@@ -113,6 +113,8 @@ void CRZOutputMgr::UpdateOutputInfo() {
     if (m_menus->GetInstructionMenu()) fillInstructionMenuInfo(menus);
   }
   main->SetFirstPlayNavMode(m_firstPlay);
+  if (const QString missing = m_project->GetMissingFile(); !missing.isEmpty())
+    Throw(e_FileOperation, tr("The file %1 is missing.", "文件 %1 不存在。").arg(missing).toStdString());
   if (!m_project->SaveProjectFile(GetOutputConfigFilePath().toUtf8()))
     ThrowPending("The disc project can't be saved");
 }

@@ -10,7 +10,6 @@
 #include "KavroBased/service/Guard.h"
 #include "disc/build/CWorkFolder.h"
 #include "disc/build/MenuCheck.h"
-#include "disc/build/MissingFiles.h"
 #include "disc/image/IsoImage.h"
 
 using namespace AVBased;
@@ -99,7 +98,10 @@ void CDiscJob::Build() {
     standard_ = std::make_unique<DiscStandard>(profile_.get());
   });
   Doing(deStructure, [&] { CheckLimits(); });
-  Doing(deFilesMissing, [&] { CheckFiles(); });
+  Doing(deFilesMissing, [&] {
+    if (const std::string missing = project_.FindMissingFile(); !missing.empty())
+      Throw(e_FileOperation, "The file " + missing + " is missing");
+  });
   if (project_.settings.Burns()) Doing(deBurn, [&] { CheckDrive(); });
 
   Doing(deStructure, [&] {
@@ -139,16 +141,6 @@ void CDiscJob::CheckLimits() const {
         Throw(e_BadParameter, "A menu page has " + std::to_string(page.buttons.size()) +
                                   " buttons, but a DVD of this shape takes only " +
                                   std::to_string(mostButtons));
-}
-
-void CDiscJob::CheckFiles() const {
-  std::vector<std::string> timelines;
-  for (const DiscTitle& title : project_.titles) timelines.push_back(title.qvl);
-  for (const DiscMenu* menu : Menus())
-    for (const DiscPage& page : menu->pages) timelines.insert(timelines.end(), {page.intro, page.loop});
-  for (const std::string& timeline : timelines)
-    if (const std::string missing = FindMissingFile(timeline); !missing.empty())
-      Throw(e_FileOperation, "The file " + missing + " is missing");
 }
 
 void CDiscJob::CheckDrive() const {

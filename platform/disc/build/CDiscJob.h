@@ -33,7 +33,6 @@ class CDiscJob final : public KavroBased::CKavroBasedThread {
 
   std::vector<const DiscMenu*> Menus() const;  // in the order of pages_
   void CheckLimits() const;
-  void CheckFiles() const;
   void CheckDrive() const;
   void Measure();
   void MakeTitle(size_t title, const std::string& disc);

@@ -8,6 +8,7 @@
 
 #include "KavroBased/Files.h"
 #include "KavroBased/service/Guard.h"
+#include "disc/project/MissingFiles.h"
 #include "pattern/XmlElement.h"
 
 namespace {
@@ -151,6 +152,25 @@ void DiscProject::Reset() {
   firstPlay = 0;
   menu.pages.clear();
   titles.clear();
+}
+
+std::string DiscProject::FindMissingFile() const {
+  std::string missing;
+  const auto look = [&missing](const std::string& timeline) {
+    if (missing.empty()) missing = ::FindMissingFile(timeline);
+  };
+  const auto lookBehind = [&](const DiscMenu& pages) {
+    for (const DiscPage& page : pages.pages) {
+      look(page.intro);
+      look(page.loop);
+    }
+  };
+  for (const DiscTitle& title : titles) {
+    look(title.qvl);
+    lookBehind(title.menu);
+  }
+  lookBehind(menu);
+  return missing;
 }
 
 bool DiscProject::SaveProjectFile(const char* path) {

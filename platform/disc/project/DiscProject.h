@@ -82,6 +82,7 @@ struct DiscSettings final : AVBased::ISetDiscSettings {
 struct DiscProject final : AVBased::IDiscProject, AVBased::ISetDiscProject, AVBased::ISetDiscVMG {
   bool SaveProjectFile(const char* path) override;
   AVBased::ISetDiscProject* GetProjectSetter() override { return this; }
+  const char* GetMissingFile() override { return (missing_ = FindMissingFile()).c_str(); }
   AVBased::ISetDiscSettings* GetSettings() override { return &settings; }
   AVBased::ISetDiscVMG* GetVMG() override { return this; }
   AVBased::ISetDiscTitle* AddTitle() override { return &titles.emplace_back(); }
@@ -90,9 +91,13 @@ struct DiscProject final : AVBased::IDiscProject, AVBased::ISetDiscProject, AVBa
   void SetFirstPlayNavMode(int mode) override { firstPlay = mode; }
 
   void Load(const std::string& path);  // throws; then nothing has changed
+  std::string FindMissingFile() const;
 
   DiscSettings settings;
   int firstPlay = 0;  // 0 the main menu, 1 the first title
   DiscMenu menu;      // the main menus
   std::deque<DiscTitle> titles;
+
+ private:
+  std::string missing_;
 };

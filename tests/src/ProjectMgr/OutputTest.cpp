@@ -218,6 +218,9 @@ TEST(Output, WhatNoDiscCanHoldIsRefusedAndNothingOldIsLeft) {
   EXPECT_THAT(refusal(), HasSubstr("\"Title Page1\" has 37 buttons"));
   project.menus.slot_ChangeDVDRatio(e_Ratio16x9);  // builds them anew
   EXPECT_EQ(refusal(), "none");
+  project.Import({SmallFilm("gone.mp4")});
+  QFile::remove(SmallFilm("gone.mp4"));
+  EXPECT_THAT(refusal(), HasSubstr("gone.mp4 is missing"));
   project.AddTitles(99);
   EXPECT_THAT(refusal(), HasSubstr("at most 99 titles, and this project has 100"));
   project.manager.slot_clearAllTitles();

@@ -1,4 +1,4 @@
-#include "disc/build/MissingFiles.h"
+#include "disc/project/MissingFiles.h"
 
 #include <filesystem>
 #include <set>
