@@ -22,6 +22,7 @@
 #include "QtBased/windows/AboutDialog.h"
 #include "SourceDataWidget/VRZSourceDataWidget.h"
 #include "SourceDataWidget/VRZSourcePageWidget.h"
+#include "main/CBurning.h"
 #include "main/CurrentSkin.h"
 #include "ui_RZMainWindow.h"
 
@@ -51,6 +52,9 @@ RZMainWindow::RZMainWindow(IProductPlatform* platform, QWidget* parent)
   m_ui->setupUi(this);
   initMainToolBar();
   initSourcePage();
+  m_burning = std::make_unique<CBurning>(this, *m_services, *m_project);
+  AddPage(m_ui->btnBurnPage, m_burning->GetPage(), false, true);
+  connect(m_ui->btnQucikburn, &QToolButton::clicked, m_burning.get(), &CBurning::slot_ActBurnDisc);
   m_ui->btnSourcePage->click();
   connect(&m_project->menus, &CRZMenuMgr::signal_EnalbeMenuStateChanged, this,
           &RZMainWindow::updateOutputMenuMode);
@@ -88,6 +92,7 @@ void RZMainWindow::AddPage(VRZLabelButton* button, QWidget* page, bool withSizeS
   m_ui->wMain->addWidget(page);
   connect(button, &QAbstractButton::clicked, this, [=, this] {
     m_ui->wMain->setCurrentWidget(page);
+    page->setFocus();  // else the first control there gets it
     m_ui->frameSizeCalc->setVisible(withSizeStrip);
   });
   if (needsContent)
@@ -173,7 +178,6 @@ void RZMainWindow::initMainToolBar() {
     button->GetLabel()->setObjectName(QString("lbl%1Page").arg(name));
     button->setEnabled(false);  // until its page is there
   }
-  m_ui->btnQucikburn->setEnabled(false);  // likewise
 
   const QString rate = Constant(FIXED_INFO_EVALUATE_PAGE_URL);
   m_ui->btnRateApp->setVisible(!rate.isEmpty());
@@ -194,7 +198,7 @@ void RZMainWindow::ReTranslate() {
   QMenu* file = menuBar()->addMenu(tr("File", "文件"));
   file->addAction(tr("Add Files", "添加文件"), this, &RZMainWindow::slot_ActImportFiles);
   file->addSeparator();
-  file->addAction(tr("Quick Burn", "快速刻录"))->setEnabled(false);  // until there is its dialog
+  file->addAction(tr("Quick Burn", "快速刻录"), m_burning.get(), &CBurning::slot_ActBurnDisc);
   file->addSeparator();
   file->addAction(tr("Exit", "退出"), this, &QWidget::close);
 

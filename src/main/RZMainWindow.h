@@ -6,6 +6,7 @@
 #include "main/CProject.h"
 #include "platform/IProductPlatform.h"
 
+class CBurning;
 class Ui_RZMainWindow;
 class VRZLabelButton;
 class VRZSourcePageWidget;
@@ -48,6 +49,7 @@ class RZMainWindow final : public QMainWindow, IProductConfig::IConfigCallBack, 
   std::unique_ptr<CServices> m_services;
   std::unique_ptr<CProject> m_project;
   std::unique_ptr<VRZSourcePageWidget> m_sourcePage;
+  std::unique_ptr<CBurning> m_burning;
   Owned<IProductPlatform> m_platform;
   QList<QWidget*> m_contentButtons;
 };

@@ -1,0 +1,130 @@
+#include <gmock/gmock.h>
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QDir>
+#include <QRadioButton>
+#include <QSignalSpy>
+#include <QTemporaryDir>
+#include <QToolButton>
+
+#include "FakeBurners.h"
+#include "OutputWidget/VRZOutputSettingPageWidget.h"
+#include "ProjectMgr/CRZOutputMgr.h"
+#include "QtBased/DevUtils/Paths.h"
+#include "User.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::StartsWith;
+
+namespace {
+
+constexpr auto Yes = User::Buttons::Yes, No = User::Buttons::No, Ok = User::Buttons::Ok;
+
+class BurnPage : public testing::Test {
+ protected:
+  BurnPage() {
+    output.SetOutputPath(folder.path());
+    output.SetOutputBitRate(8000);
+    output.SetEnableDisc(false);
+    output.SetEnableISO(false);
+    output.SetEnableDVDFloder(true);
+    page.SetBurnerMgr(&burners);
+    page.SetOutputMgr(&output);
+    QObject::connect(&page, &VRZOutputSettingPageWidget::signal_QuerySourceDuration,
+                     [this](CBaseTime& time) { time = bytes * 0.75 / 1e6; });
+    QObject::connect(&page, &VRZOutputSettingPageWidget::signal_QueryMenuDuration,
+                     [this](CBaseTime& time) { time = bytes * 0.25 / 1e6; });
+    page.show();
+  }
+
+  template <class T>
+  T* Control(const char* name) {
+    return page.findChild<T*>(name);
+  }
+  void Press() { Control<QToolButton>("btnOutput")->click(); }
+
+  // Once all checks are passed, the output manager complains that it has no project. Until then this is what
+  // the user hears.
+  std::vector<std::string> Hears(QList<User::Buttons::StandardButton> answers = {}) {
+    User user(answers << Ok);
+    Press();
+    std::vector<std::string> texts;
+    for (const QString& text : user.said)
+      if (text != "Bad pointer") texts.push_back(text.toStdString());
+    return texts;
+  }
+
+  const QTemporaryDir folder;
+  FakeBurners burners;
+  CRZOutputMgr output;
+  VRZOutputSettingPageWidget page;
+  double bytes = 1e6;  // how large the disc will be
+};
+
+TEST_F(BurnPage, ShowsAndKeepsTheChoices) {
+  EXPECT_TRUE(Control<QCheckBox>("cbxFloder")->isChecked());
+  EXPECT_EQ(Control<QComboBox>("cbxOutputQuality")->currentText(), "8 Mbps");
+  Control<QRadioButton>("rbtnNTSC")->setChecked(true);
+  Control<QRadioButton>("rbtnFive")->setChecked(true);
+  Control<QCheckBox>("cbxFloder")->setChecked(false);
+  EXPECT_EQ(output.GetDVDOutputStandard(), e_NTSC);
+  EXPECT_EQ(output.GetAudioChannels(), 6);
+  EXPECT_FALSE(Control<QToolButton>("btnOutput")->isEnabled()) << "there is nothing to make";
+  Control<QCheckBox>("cbxISO")->setChecked(true);
+  EXPECT_EQ(output.GetDVDCreateType(), e_CreateISO);
+  EXPECT_TRUE(Control<QToolButton>("btnOutput")->isEnabled());
+}
+
+TEST_F(BurnPage, BeginsOnlyWhereThereIsRoom) {
+  const auto tooLarge = StartsWith("Estimate output size larger than the DVD9 standard");
+  EXPECT_THAT(Hears(), ElementsAre());
+  bytes = 8'500'000'000;
+  EXPECT_THAT(Hears(), ElementsAre());
+  bytes += 2;
+  {
+    User user({No});
+    Press();
+    EXPECT_EQ(user.said.size(), 1);
+  }
+  EXPECT_THAT(Hears({Yes}), ElementsAre(tooLarge));
+
+  // A folder fits, an image beside it doesn't.
+  bytes = 0.8 * static_cast<double>(getPathDiskFreeSpace(folder.path().toUtf8()));
+  const QList<User::Buttons::StandardButton> agrees(bytes > 8.5e9 ? 1 : 0, Yes);
+  EXPECT_EQ(Hears(agrees).size(), static_cast<size_t>(agrees.size()));
+  Control<QCheckBox>("cbxISO")->setChecked(true);
+  EXPECT_THAT(Hears(agrees).back(), StartsWith("The remaining space of the disk is not enough"));
+
+  output.SetOutputPath(folder.filePath("gone"));
+  EXPECT_THAT(Hears(), ElementsAre("Output Path provided does not exist."));
+}
+
+TEST_F(BurnPage, TakesTheDriveWhoseDiscWasChecked) {
+  auto* target = Control<QCheckBox>("cbxDisc");
+  target->setChecked(true);
+  EXPECT_FALSE(target->isEnabled());
+  Hears();
+  EXPECT_FALSE(output.GetEnableDisc()) << "without a drive a folder is made";
+
+  burners.Add({.path = "/dev/sr0"});
+  burners.Add({.path = "/dev/sr1", .capacity = 1e6});
+  page.hide();
+  page.show();
+  EXPECT_TRUE(target->isEnabled());
+  Control<QComboBox>("cbxBurner")->setCurrentIndex(1);
+  EXPECT_THAT(Hears({Yes}), ElementsAre(HasSubstr("output size:1000.00 KB,disc size:1000.00 KB")));
+  EXPECT_TRUE(output.GetEnableDisc());
+  EXPECT_EQ(output.GetCDRomPath(), "/dev/sr1");
+}
+
+TEST_F(BurnPage, AProjectThatCannotBeHandedOverStartsNothing) {
+  QSignalSpy started(&page, &VRZOutputSettingPageWidget::signal_StartOutputProject);
+  User user({Ok});
+  Press();
+  EXPECT_THAT(user.said, ElementsAre("Bad pointer"));
+  EXPECT_EQ(started.count(), 0);
+}
+
+}  // namespace
