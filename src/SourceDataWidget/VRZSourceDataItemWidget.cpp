@@ -28,7 +28,7 @@ VRZSourceDataItemWidget::VRZSourceDataItemWidget(Type type, QWidget* parent)
   m_ui->edtName->installEventFilter(this);
   m_renaming.setSingleShot(true);
   connect(&m_renaming, &QTimer::timeout, this, &VRZSourceDataItemWidget::performRenameOption);
-  connect(m_ui->edtName, &QLineEdit::returnPressed, m_ui->edtName, &QWidget::clearFocus);
+  connect(m_ui->edtName, &QLineEdit::returnPressed, this, [this] { parentWidget()->setFocus(); });
 
   connect(m_ui->btnExpand, &QToolButton::clicked, this, &VRZSourceDataItemWidget::signal_btnExpand_clicked);
   connect(m_ui->btnImport, &QToolButton::clicked, this, &VRZSourceDataItemWidget::signal_btnImport_clicked);

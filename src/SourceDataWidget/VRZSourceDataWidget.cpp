@@ -16,6 +16,7 @@ using Row = VRZSourceDataWidgetItem;
 VRZSourceDataWidget::VRZSourceDataWidget(QWidget* parent) : QFrame(parent), m_ui(new Ui_VRZSourceDataWidget) {
   m_ui->setupUi(this);
   setFocusPolicy(Qt::StrongFocus);  // the rows have none, so keys come here
+  m_ui->wSourceList->setFocusProxy(this);
   for (const QKeySequence key : {Qt::Key_Delete, Qt::Key_Backspace})
     connect(new QShortcut(key, this, nullptr, nullptr, Qt::WidgetShortcut), &QShortcut::activated, this,
             &VRZSourceDataWidget::DeleteSelected);

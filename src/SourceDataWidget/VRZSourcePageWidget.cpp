@@ -3,16 +3,20 @@
 #include <QDir>
 #include <QFileDialog>
 #include <QLabel>
+#include <QMimeData>
+#include <QMouseEvent>
 #include <QProgressBar>
 #include <QTimer>
 #include <utility>
 
+#include "Preview/VRZFramePlayer.h"
 #include "Preview/VRZMainPlayer.h"
 #include "QtBased/AppConfigure/AppConfigKeys.h"
 #include "QtBased/AppConfigure/CAppFixedInfo.h"
 #include "QtBased/AppConfigure/CAppVariableInfo.h"
 #include "SourceDataWidget/ImportReport.h"
 #include "SourceDataWidget/VRZSourceDataWidget.h"
+#include "SourceDataWidget/VRZSourceTreeWidget.h"
 #include "ui_VRZSourcePageWidget.h"
 
 using namespace std::chrono_literals;
@@ -21,6 +25,7 @@ VRZSourcePageWidget::VRZSourcePageWidget(QWidget* parent)
     : QWidget(parent), m_ui(new Ui_VRZSourcePageWidget) {
   m_ui->setupUi(this);
   m_ui->frmMainPlayer->SetEnablePlayer(false);
+  setAcceptDrops(true);
 
   const VRZSourceDataWidget* list = m_ui->wSourceDateList;
   connect(list, &VRZSourceDataWidget::signal_importMediaQuery, this,
@@ -112,6 +117,22 @@ QStringList VRZSourcePageWidget::ChooseFiles(QWidget* parent) {
 
 void VRZSourcePageWidget::slot_importMediaQuery(int title) {
   slot_TitleimportMedia(title, ChooseFiles(this), -1);
+}
+
+void VRZSourcePageWidget::dragEnterEvent(QDragEnterEvent* event) {
+  event->setDropAction(Qt::CopyAction);
+  event->setAccepted(event->mimeData()->hasUrls());
+}
+
+void VRZSourcePageWidget::dropEvent(QDropEvent* event) {
+  event->setDropAction(Qt::CopyAction);
+  event->accept();
+  m_ui->wSourceDateList->slot_addFiles(LocalFiles(event->mimeData()));
+}
+
+void VRZSourcePageWidget::mouseReleaseEvent(QMouseEvent* event) {
+  if (!m_ui->frmMainPlayer->GetEnablePlayer() && qobject_cast<VRZFramePlayer*>(childAt(event->pos())))
+    m_ui->wSourceDateList->slot_addFiles(ChooseFiles(this));
 }
 
 void VRZSourcePageWidget::slot_TitleimportMedia(int title, QStringList files, int position) {

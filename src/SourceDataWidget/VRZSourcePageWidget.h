@@ -42,6 +42,10 @@ class VRZSourcePageWidget final : public QWidget {
   void signal_BeforeHideShowEvent(bool& leaves);  // the page is hidden: does another one take its place?
 
  protected:
+  // Files can be dropped anywhere, and a click on the empty player asks for some.
+  void dragEnterEvent(QDragEnterEvent* event) override;
+  void dropEvent(QDropEvent* event) override;
+  void mouseReleaseEvent(QMouseEvent* event) override;
   void showEvent(QShowEvent* event) override;
   void hideEvent(QHideEvent* event) override;
 

@@ -17,6 +17,13 @@ constexpr char titlesFormat[] = "sourceData/titles", itemsFormat[] = "sourceData
 
 }  // namespace
 
+QStringList LocalFiles(const QMimeData* data) {
+  QStringList files;
+  for (const QUrl& url : data->urls())
+    if (url.isLocalFile()) files.append(url.toLocalFile());
+  return files;
+}
+
 VRZSourceTreeWidget::VRZSourceTreeWidget(QWidget* parent)
     : QTreeWidget(parent), m_scrollBar(new VFloatingScrollBar(Qt::Vertical, this)) {
   setFrameShape(QFrame::NoFrame);
@@ -227,9 +234,6 @@ void VRZSourceTreeWidget::dragMoveEvent(QDragMoveEvent* event) {
 void VRZSourceTreeWidget::dropEvent(QDropEvent* event) {
   Row* target = RowAt(event->position().toPoint());
   if (event->mimeData()->hasUrls()) {
-    QStringList files;
-    for (const QUrl& url : event->mimeData()->urls())
-      if (url.isLocalFile()) files.append(url.toLocalFile());
     int position = -1;
     if (target && target->parent()) {
       position = target->parent()->indexOfChild(target);
@@ -239,7 +243,7 @@ void VRZSourceTreeWidget::dropEvent(QDropEvent* event) {
     if (!target) target = static_cast<Row*>(topLevelItem(topLevelItemCount() - 1));
     event->setDropAction(Qt::CopyAction);
     event->accept();
-    if (target) emit signal_TitleimportMedia(target, files, position);
+    if (target) emit signal_TitleimportMedia(target, LocalFiles(event->mimeData()), position);
     return;
   }
   const QList<Row*> dragged = DraggedRows(event);

@@ -5,6 +5,8 @@
 #include "SourceDataWidget/VFloatingScrollBar.h"
 #include "SourceDataWidget/VRZSourceDataWidgetItem.h"
 
+QStringList LocalFiles(const QMimeData* data);  // those that were dropped
+
 // The list itself: titles, and below each its films and its slideshow. It changes nothing in the project;
 // what the user does with rows goes out as signals, and the rows follow the project afterwards.
 class VRZSourceTreeWidget final : public QTreeWidget {

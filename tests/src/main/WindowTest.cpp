@@ -1,0 +1,147 @@
+#include <gmock/gmock.h>
+
+#include <QAbstractButton>
+#include <QApplication>
+#include <QDropEvent>
+#include <QLabel>
+#include <QLineEdit>
+#include <QMimeData>
+#include <QProgressDialog>
+#include <QTest>
+#include <QUrl>
+
+#include "SourceDataWidget/VRZSourceDataItemWidget.h"
+#include "SourceDataWidget/VRZSourceDataWidget.h"
+#include "SourceDataWidget/VRZSourceTreeWidget.h"
+#include "main/RZMainWindow.h"
+#include "platform/media/import/Clips.h"
+#include "src/OutputWidget/User.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+// The program as it stands after its start, with hands on its source list.
+class Window : public testing::Test {
+ protected:
+  Window() { window.run(); }
+
+  static QString Film(const char* name) {
+    return QString::fromStdString(MakeClip(name, "-f lavfi -i testsrc2=size=160x120:rate=25:duration=1"));
+  }
+
+  // Returns when there are so many rows more.
+  void Import(const QStringList& files, int more) {
+    const qsizetype before = tree->AllRows().size();
+    panel->slot_addFiles(files);
+    WaitForRows(before + more);
+  }
+  void WaitForRows(qsizetype count) {
+    EXPECT_TRUE(QTest::qWaitFor([&] { return tree->AllRows().size() == count; }, 20000));
+    QTest::qWait(100);  // the progress would be shown by now
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !window.findChild<QProgressDialog*>(); }, 20000));
+    window.activateWindow();  // there is no window manager to do it
+    EXPECT_TRUE(QTest::qWaitForWindowActive(&window));
+  }
+
+  // Titles with what is in them, as the rows show it; what is selected has a star.
+  std::vector<std::string> Rows() const {
+    std::vector<std::string> rows;
+    for (const auto* row : tree->AllRows())
+      rows.push_back((row->parent() ? "  " : "") + Name(row)->text().toStdString() +
+                     (row->isSelected() ? "*" : ""));
+    return rows;
+  }
+  static QLineEdit* Name(const VRZSourceDataWidgetItem* row) {
+    return row->GetViewWidget()->findChild<QLineEdit*>("edtName");
+  }
+  VRZSourceDataWidgetItem* Row(int index) const { return tree->AllRows()[index]; }
+  void Select(int row) { tree->setCurrentItem(Row(row)); }
+  void Rename(int row, const char* name) {
+    Row(row)->GetViewWidget()->performRenameOption();
+    Name(Row(row))->setText(name);
+    QTest::keyClick(Name(Row(row)), Qt::Key_Return);
+  }
+  void Drop(int row, const QStringList& files) {
+    QMimeData data;
+    QList<QUrl> urls{QUrl("https://example.org/film.mp4")};
+    for (const QString& file : files) urls.append(QUrl::fromLocalFile(file));
+    data.setUrls(urls);
+    const QPoint at = row < 0 ? QPoint(20, tree->height() - 20) : tree->visualItemRect(Row(row)).center();
+    QDragEnterEvent enter(at, Qt::CopyAction | Qt::MoveAction, &data, Qt::LeftButton, Qt::NoModifier);
+    QCoreApplication::sendEvent(tree->viewport(), &enter);
+    QDropEvent event(at, Qt::CopyAction | Qt::MoveAction, &data, Qt::LeftButton, Qt::NoModifier);
+    QCoreApplication::sendEvent(tree->viewport(), &event);
+    EXPECT_EQ(event.dropAction(), Qt::CopyAction);
+  }
+
+  RZMainWindow window{CreateProductPlatform()};
+  VRZSourceDataWidget* const panel = window.findChild<VRZSourceDataWidget*>();
+  VRZSourceTreeWidget* const tree = window.findChild<VRZSourceTreeWidget*>();
+};
+
+TEST_F(Window, ListsWhatComesAndGoes) {
+  EXPECT_THAT(Rows(), ElementsAre("Title1*"));
+  Import({Film("b.mp4"), Film("a.mp4")}, 2);
+  EXPECT_THAT(Rows(), ElementsAre("Title1*", "  a", "  b"));
+
+  Select(1);
+  panel->findChild<QAbstractButton*>("btnMoveDown")->click();
+  EXPECT_THAT(Rows(), ElementsAre("Title1", "  b", "  a*"));
+  Drop(2, {Film("c.mp4")});
+  WaitForRows(4);
+  EXPECT_THAT(Rows(), ElementsAre("Title1", "  b", "  c", "  a*"));
+
+  emit panel->signal_cloneSourceItem(Row(0)->GetSourcItem());
+  EXPECT_THAT(Rows(), ElementsAre("Title1", "  b", "  c", "  a*", "Title2", "  b", "  c", "  a"));
+  Rename(4, "Title1");  // which is taken
+  Rename(1, "Harbour");
+  EXPECT_THAT(Rows(), ElementsAre("Title1", "  Harbour", "  c", "  a*", "Title2", "  b", "  c", "  a"));
+
+  QTest::keyClick(panel, Qt::Key_Delete);
+  EXPECT_THAT(Rows(), ElementsAre("Title1", "  Harbour", "  c*", "Title2", "  b", "  c", "  a"));
+  Select(0);
+  QTest::keyClick(panel, Qt::Key_Backspace);
+  EXPECT_THAT(Rows(), ElementsAre("Title2*", "  b", "  c", "  a"));
+
+  panel->findChild<QAbstractButton*>("btnClearTitles")->click();
+  EXPECT_THAT(Rows(), ElementsAre());
+  Drop(-1, {Film("a.mp4")});
+  WaitForRows(2);
+  EXPECT_THAT(Rows(), ElementsAre("Title3*", "  a"));
+}
+
+TEST_F(Window, NeverSelectsTitlesTogetherWithFilms) {
+  Import({Film("a.mp4"), Film("b.mp4")}, 2);
+  Select(0);
+  Row(1)->setSelected(true);
+  EXPECT_THAT(Rows(), ElementsAre("Title1", "  a*", "  b"));
+  Row(2)->setSelected(true);
+  EXPECT_THAT(Rows(), ElementsAre("Title1", "  a*", "  b*"));
+  Row(0)->setSelected(true);
+  EXPECT_THAT(Rows(), ElementsAre("Title1*", "  a", "  b"));
+}
+
+TEST_F(Window, KeepsTheNameThatIsBeingTyped) {
+  Import({Film("a.mp4")}, 1);
+  Row(1)->GetViewWidget()->performRenameOption();
+  QTest::qWait(10);  // now all of it is selected
+  QTest::keyClicks(Name(Row(1)), "Harb");
+  emit panel->signal_AddTitle(false);
+  EXPECT_THAT(Rows(), ElementsAre("Title1*", "  Harb", "Title2"));
+  QTest::keyClicks(Name(Row(1)), "our\r");
+  EXPECT_THAT(Rows(), ElementsAre("Title1*", "  Harbour", "Title2"));
+}
+
+TEST_F(Window, NamesTheFilesThatItCannotTake) {
+  QTemporaryDir folder;
+  const QString path = folder.filePath("50% <b>&%2.avi");
+  QFile(path).open(QIODevice::WriteOnly);
+  const User user{{QDialogButtonBox::Ok}};
+  Import({path, Film("a.mp4")}, 1);
+  EXPECT_THAT(user.said.value(0).toStdString(),
+              testing::HasSubstr("the following 1 files so far : \n\"50% <b>&%2.avi\""));
+  EXPECT_THAT(Rows(), ElementsAre("Title1*", "  a"));
+}
+
+}  // namespace
