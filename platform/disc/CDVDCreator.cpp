@@ -42,8 +42,7 @@ class CDVDCreator final : public IDVDCreator, IDiscProject {
   }
 
   bool Cancel() override {
-    if (!job_) return true;
-    return job_->Cancel() && job_->Wait();
+    return !job_ || job_->Cancel();
   }
 
   const DiscStatus* GetStatus() override {

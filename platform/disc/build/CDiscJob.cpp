@@ -35,14 +35,21 @@ CDiscJob::CDiscJob(IAVManager* manager, DiscProject project, const std::string& 
 }
 
 CDiscJob::~CDiscJob() {
-  Cancel();
+  Stop();
   Wait();
 }
 
-bool CDiscJob::Cancel() {
+bool CDiscJob::Stop() {
   std::lock_guard lock(mutex_);
   if (burnner_ && !burnner_->TryStop()) return false;
   helpers_.Cancel();
+  return true;
+}
+
+bool CDiscJob::Cancel() {
+  if (!Stop()) return false;
+  Wait();
+  for (const std::string& result : delivered_) KavroBased::delete_dir(result.c_str());
   return true;
 }
 
@@ -123,7 +130,7 @@ void CDiscJob::Build() {
         !project_.settings.Burns() || Guard(false, [&] { return BurnDisc(disc, work.GetImage()), true; });
     const CBaseException failure(GetKavroException());
     helpers_.ThrowIfCancelled();
-    work.Deliver(project_.settings.KeepsFolder(), project_.settings.KeepsImage());
+    delivered_ = work.Deliver(project_.settings.KeepsFolder(), project_.settings.KeepsImage());
     if (!burned) throw failure;
   });
 }

@@ -23,12 +23,14 @@ class CDiscJob final : public KavroBased::CKavroBasedThread {
   CDiscJob(AVBased::IAVManager* manager, DiscProject project, const std::string& projectFile);
   ~CDiscJob();
 
-  // It then ends within seconds. False: a disc is being erased or written, which goes on.
+  // Within seconds it has then ended, with nothing left behind, not even a disc that was just complete.
+  // False: a disc is being erased or written, which goes on.
   bool Cancel();
   AVBased::DiscStatus GetStatus() const;
 
  private:
   int Execute() override;
+  bool Stop();
   void Build();
 
   std::vector<const DiscMenu*> Menus() const;  // in the order of pages_
@@ -57,7 +59,8 @@ class CDiscJob final : public KavroBased::CKavroBasedThread {
   std::vector<DiscChapters> chapters_;  // of each title
   unsigned cores_ = 1;
   CHelpers helpers_;
-  std::unique_ptr<CMenuPages> pages_;  // those of each title, then the main ones
+  std::unique_ptr<CMenuPages> pages_;   // those of each title, then the main ones
+  std::vector<std::string> delivered_;  // what it made
 
   struct Share {
     double done = 0, total = 1;

@@ -108,7 +108,7 @@ CWorkFolder::~CWorkFolder() {
   if (lock_ >= 0) ::close(lock_);
 }
 
-void CWorkFolder::Deliver(bool folder, bool image) {
+std::vector<std::string> CWorkFolder::Deliver(bool folder, bool image) {
   if (folder) FlushTree(GetDisc());
   if (image) Flush(GetImage());
   for (int number = 1;; ++number) {
@@ -118,7 +118,10 @@ void CWorkFolder::Deliver(bool folder, bool image) {
       if (folder && !Move(target, GetDisc())) ThrowSystemError("Can't make " + target);
       continue;
     }
-    break;
+    Flush(output_);
+    std::vector<std::string> results;
+    if (folder) results.push_back(target);
+    if (image) results.push_back(target + ".iso");
+    return results;
   }
-  Flush(output_);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 // Where a disc grows until it is complete: a hidden folder beside its future place, so that finishing is only
 // a change of name. It goes with this object.
@@ -18,8 +19,8 @@ class CWorkFolder {
   std::string GetImage() const { return path_ + "/disc.iso"; }
 
   // Flushes what is kept to the disk and moves it to <output>/<name>/VIDEO_TS and <output>/<name>.iso. A name
-  // that is taken gets a number: nothing is ever replaced.
-  void Deliver(bool folder, bool image);
+  // that is taken gets a number: nothing is ever replaced. Returns where they are now.
+  std::vector<std::string> Deliver(bool folder, bool image);
 
  private:
   std::string output_, name_, path_;

@@ -67,6 +67,8 @@ std::string CHelper::Told() const {
       errors += (errors.empty() ? "" : "; ") + line.substr(std::min(line.find_first_not_of(" ", 4), line.size()));
     if (!line.empty()) last = line;
   }
+  // dvdauthor doesn't know why it can't write.
+  if (errors.ends_with("writing data")) errors += ". Is the disk full?";
   return errors.empty() ? last : errors;
 }
 

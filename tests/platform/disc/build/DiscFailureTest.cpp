@@ -91,6 +91,13 @@ TEST_F(FailedDisc, CancellingEndsItWithinSeconds) {
   }
 }
 
+TEST_F(FailedDisc, OneThatIsCancelledInItsLastMomentIsGoneToo) {
+  AddTitle(Timeline(Film(100, 1)));
+  ASSERT_EQ(Build("x", 2).state, tsFinished) << GetKavroException()->GetExceptionMsg();
+  EXPECT_TRUE(creator_->Cancel());
+  ExpectNothingLeft();
+}
+
 // A limit on the size of files stands in for a full disk.
 TEST_F(FailedDisc, AFullDiskLeavesNothingBehind) {
   AddTitle(Timeline(Film(100, 20)));
