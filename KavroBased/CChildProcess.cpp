@@ -89,7 +89,6 @@ struct SLaunch {
   int streams[3];
   int report;  // takes errno when the program can't be started
   pid_t parent;
-  bool diesWithThread;
   cpu_set_t processors;
 };
 
@@ -100,10 +99,8 @@ struct SLaunch {
   ::sigprocmask(SIG_SETMASK, &none, nullptr);
 
   ::setpgid(0, 0);
-  if (launch.diesWithThread) {
-    ::prctl(PR_SET_PDEATHSIG, SIGKILL);
-    if (::getppid() != launch.parent) ::_exit(127);
-  }
+  ::prctl(PR_SET_PDEATHSIG, SIGKILL);
+  if (::getppid() != launch.parent) ::_exit(127);
   ::sched_setaffinity(0, sizeof launch.processors, &launch.processors);
 
   // First out of the way, then into place: one stream's source may be another one's number.
@@ -165,7 +162,6 @@ void CChildProcess::Start(const std::string& program, const std::vector<std::str
   launch.folder = options.folder.empty() ? nullptr : options.folder.c_str();
   launch.report = report.write.Get();
   launch.parent = ::getpid();
-  launch.diesWithThread = options.diesWithThread;
   launch.processors = Processors(options.cores);
 
   // Our signal handlers must not run in the child.

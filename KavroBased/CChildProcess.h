@@ -10,6 +10,8 @@ namespace KavroBased {
 
 // A child program: never through a shell, with LC_ALL=C, in a process group of its own and with none of our
 // open files. Whatever the group leaves running is killed when the program ends, or with this object.
+// When we die ourselves it is killed as well, and also when the thread that started it ends: start it on the
+// thread that waits for it.
 // All but Start, Write and CloseIn may be called from any thread.
 class CChildProcess {
  public:
@@ -20,9 +22,6 @@ class CChildProcess {
     int in = Null, out = Null, err = Null;  // or a descriptor of ours, which stays ours
     std::string folder;                     // to work in; "": ours
     int cores = 0;                          // how many processors it may use; 0: as many as we
-    // When we die ourselves the program is killed as well, and also when the thread that started it ends:
-    // start it on the thread that waits for it. Off: it lives on.
-    bool diesWithThread = true;
   };
 
   CChildProcess() = default;

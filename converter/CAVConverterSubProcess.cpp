@@ -1,5 +1,6 @@
 #include "converter/CAVConverterSubProcess.h"
 
+#include <sys/prctl.h>
 #include <unistd.h>
 
 #include <cstring>
@@ -85,6 +86,8 @@ CAVConverterSubProcess::CAVConverterSubProcess(IAVManager* manager, bool useAllC
       statistics_(statistics),
       task_(task),
       program_(::getppid()) {
+  // From here on we notice ourselves when the program is gone, and first finish a disc that is being written.
+  ::prctl(PR_SET_PDEATHSIG, 0);
   SetState(tsRunning);
 }
 

@@ -113,7 +113,6 @@ void CConvertTask::Launch(int cores) {
 
   KavroBased::CChildProcess::Options options;
   options.cores = cores;
-  options.diesWithThread = false;  // a disc that is being written must be finished
   phase_ = Phase::Running;
   const bool started = Guard(false, [&] {
     const std::string folder = KavroBased::extract_file_path(KavroBased::get_executable_path());

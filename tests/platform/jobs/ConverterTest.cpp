@@ -196,4 +196,19 @@ TEST_F(Converter, AWorkerEndsWhenTheProgramIsGone) {
   }
   ::waitpid(program, nullptr, 0);
   EXPECT_TRUE(Soon([&] { return Read(project).ends_with("cancelled\nreleased\n"); }));
+
+  // Also when it was only just starting.
+  const pid_t hasty = ::fork();
+  if (hasty == 0) {
+    Begin("stage 1 0 0 60000");
+    ::_exit(0);
+  }
+  ::waitpid(hasty, nullptr, 0);
+  EXPECT_TRUE(Soon([&] {
+    for (const auto& process : fs::directory_iterator("/proc"))
+      if (Read(process.path() / "cmdline").find(log) != std::string::npos) return false;
+    return true;
+  }));
+  // Nobody was left to delete what it hadn't read yet.
+  for (const auto& file : fs::directory_iterator(folder)) fs::remove(file);
 }
