@@ -13,7 +13,7 @@
 // the script is a command (Commands.cpp). Ends with 0 when all of them were done, else it says why not.
 int main(int argc, char** argv) {
   // As the program is on its first day, whatever the user has set.
-  const QTemporaryDir home;
+  static const QTemporaryDir home;  // outlives the settings, which are saved last
   for (const char* name : {"HOME", "XDG_DATA_HOME"}) qputenv(name, home.path().toUtf8());
   qputenv("QT_QPA_PLATFORM", "offscreen");
   std::signal(SIGINT, [](int) { CRoad::Interrupt(); });

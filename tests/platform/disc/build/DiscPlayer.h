@@ -4,8 +4,11 @@
 #include <gtest/gtest.h>
 
 #include <cstdio>
+#include <cstring>
 #include <fstream>
 #include <string>
+
+#include "MenuScreen.h"
 
 // A set-top player: puts a disc in, presses keys and looks at the screen.
 class CDiscPlayer {
@@ -55,6 +58,40 @@ class CDiscPlayer {
     return luma < 0 ? -1 : (luma - 16) * 255 / 219;
   }
 
+  // The picture that is shown next, in the disc's own pixels.
+  QImage Screen() { return Record().empty() ? QImage() : Picture(); }
+
+  // The menu page that comes next, without its intro.
+  MenuScreen Menu() {
+    MenuScreen screen;
+    std::string film;
+    pci_t page{};
+    for (int units = 0; units < 2;) {
+      const int event = Step();
+      if (event == DVDNAV_STOP) return screen;
+      if (event == DVDNAV_CELL_CHANGE) film = " ", units = 0;  // its beginning
+      const pci_t* navigation = dvdnav_get_current_nav_pci(player_);
+      if (event == DVDNAV_NAV_PACKET && navigation->hli.hl_gi.btn_ns > 0 && !film.empty() && ++units == 1)
+        page = *navigation;
+      if (!film.empty() && (event == DVDNAV_BLOCK_OK || event == DVDNAV_NAV_PACKET))
+        film.append(block_, sizeof block_);
+    }
+    film.erase(0, 1);
+    std::ofstream(file_, std::ios::binary) << film;
+    screen.picture = Picture();
+    screen.titleset = dvdnav_is_domain_vmgm(player_) ? 0 : titleset_;
+    screen.sector = page.pci_gi.nv_pck_lbn;
+    const CHighlights highlights(film, colours_);
+    for (int i = 0; i < page.hli.hl_gi.btn_ns; ++i) {
+      const btni_t& button = page.hli.btnit[i];
+      const QRect place(QPoint(button.x_start, button.y_start), QPoint(button.x_end, button.y_end));
+      const auto& [selected, pressed] = page.hli.btn_colit.btn_coli[std::max(1, int(button.btn_coln)) - 1];
+      screen.buttons.push_back({place, highlights.Draw(place, selected, screen.picture.size()),
+                                highlights.Draw(place, pressed, screen.picture.size())});
+    }
+    return screen;
+  }
+
   // Waits for a menu with buttons, then chooses one, from 1.
   void Press(int button) {
     for (int event; (event = Step()) != DVDNAV_STOP;) {
@@ -93,6 +130,15 @@ class CDiscPlayer {
     return dvdnav_is_domain_vts(player_) ? title : 0;
   }
 
+  QImage Picture() const {
+    const std::string picture = file_ + ".png";
+    const bool made =
+        std::system(("ffmpeg -v quiet -y -f mpeg -i " + file_ + " -an -frames:v 1 " + picture).c_str()) == 0;
+    const QImage seen = made ? QImage(QString::fromStdString(picture)) : QImage();
+    std::remove(picture.c_str());
+    return seen;
+  }
+
   int Step() {
     int event = 0, length = 0;
     if (++steps_ > 1000000) {
@@ -106,11 +152,15 @@ class CDiscPlayer {
     }
     if (event == DVDNAV_STILL_FRAME) dvdnav_still_skip(player_);
     if (event == DVDNAV_WAIT) dvdnav_wait_skip(player_);
+    if (event == DVDNAV_SPU_CLUT_CHANGE) std::memcpy(colours_.data(), block_, sizeof colours_);
+    if (event == DVDNAV_VTS_CHANGE)
+      titleset_ = reinterpret_cast<const dvdnav_vts_change_event_t*>(block_)->new_vtsN;
     return event;
   }
 
   const std::string file_ = testing::TempDir() + "look-" + std::to_string(::getpid()) + ".vob";
   dvdnav_t* player_ = nullptr;
   alignas(8) char block_[2048];
-  int steps_ = 0, title_ = 0, chapter_ = 0;
+  std::array<uint32_t, 16> colours_{};
+  int steps_ = 0, title_ = 0, chapter_ = 0, titleset_ = 0;
 };
