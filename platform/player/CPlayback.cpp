@@ -37,14 +37,14 @@ bool Has(IAVSource* source, DesireType kind) {
 }  // namespace
 
 CPlayback::CPlayback(IAVSource* source, const PlayerCallbacks& callbacks, int start, int end,
-                     SharedPicture shown)
+                     SharedPicture shown, bool stays)
     : source_(source),
       callbacks_(callbacks),
       withPictures_(callbacks.video && Has(source, dtVideo)),
       withSound_(Has(source, dtAudio)),
       end_(end) {
   SeekTo(start);
-  current_ = shown != nullptr;
+  current_ = stays && shown;
   shown_ = std::move(shown);
   reader_ = std::thread([this] { Read(); });
   shower_ = std::thread([this] { ShowPictures(); });
@@ -101,7 +101,8 @@ void CPlayback::Pause() {
 
 void CPlayback::Refresh() {
   const Lock lock(mutex_);
-  refresh_ = reading_ = true;
+  refresh_ = true;
+  if (!current_) reading_ = true;
   changed_.notify_all();
 }
 
@@ -351,7 +352,7 @@ void CPlayback::PlaySound() {
   Lock lock(mutex_);
   while (true) {
     changed_.wait(lock, [&] { return ending_ || (running_ && !over_ && IsReady()); });
-    if (ending_) return;
+    if (ending_) break;
     if (!output_) {
       lock.unlock();
       auto opened = std::make_unique<CSoundOutput>();
@@ -385,6 +386,7 @@ void CPlayback::PlaySound() {
       PlayChunk(lock);
     }
   }
+  output_.reset();
 }
 
 void CPlayback::PlayChunk(Lock& lock) {

@@ -30,9 +30,9 @@ struct PlayerCallbacks {
 class CPlayback {
  public:
   // Stands at `start` and plays to `end` at most. Nothing is read before Play, Refresh or a step.
-  // shown: the picture that Refresh gives; null: that of the start.
+  // shown: the picture on screen, may be null. stays: Refresh gives that one, not the start's.
   CPlayback(AVBased::IAVSource* source, const PlayerCallbacks& callbacks, int start, int end,
-            SharedPicture shown);
+            SharedPicture shown, bool stays);
   ~CPlayback();  // then no callback runs any more and nobody uses the source
 
   void Seek(int ms, int end);  // and stands there

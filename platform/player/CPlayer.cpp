@@ -128,13 +128,13 @@ class CPlayer final : public IPlayer, public IPlayerAdvanced {
 
   void GetCurrentFrame(IRawVideoFrame** frame) override {
     if (!frame) return;
-    const SharedPicture shown = GetPicture();
+    const SharedPicture shown = playback_ ? playback_->AwaitPicture() : shown_;
     *frame = shown ? shown->Clone() : nullptr;
   }
 
   bool GetBorderTime(int which, void* value, int*) override {
     return Guard(false, [&] {
-      const SharedPicture shown = GetPicture();
+      const SharedPicture shown = playback_ ? playback_->GetShown() : shown_;
       if (!shown) Throw(e_General, "No picture was shown yet");
       if (which == 0)
         *static_cast<int64_t*>(NotNull(value)) = shown->GetTimeStamp();
@@ -158,19 +158,14 @@ class CPlayer final : public IPlayer, public IPlayerAdvanced {
 
   CPlayback& GetPlayback() {
     if (!playback_)
-      playback_ = std::make_unique<CPlayback>(source_, callbacks_, position_, GetLimit(),
-                                              state_ == psStopped ? shown_ : nullptr);
+      playback_ = std::make_unique<CPlayback>(source_, callbacks_, position_, GetLimit(), shown_,
+                                              state_ == psStopped);
     return *playback_;
   }
 
   void Halt() {
     playback_.reset();
     position_ = trimStart_;
-  }
-
-  SharedPicture GetPicture() {
-    const SharedPicture current = playback_ ? playback_->AwaitPicture() : nullptr;
-    return current ? current : shown_;
   }
 
   template <class F>
@@ -212,7 +207,7 @@ class CPlayer final : public IPlayer, public IPlayerAdvanced {
   PlayerState state_ = psClosed;
   int duration_ = 0, position_ = 0;  // the position holds while nothing runs
   int trimStart_ = 0, trimEnd_ = noEnd;
-  SharedPicture shown_;  // before the playback that runs
+  SharedPicture shown_;  // while nothing runs
   std::unique_ptr<CPlayback> playback_;
 };
 

@@ -37,6 +37,7 @@ CSoundOutput::CSoundOutput() {
 
 CSoundOutput::~CSoundOutput() {
   if (device_) SDL_CloseAudioDevice(device_);
+  SDL_TLSCleanup();
 }
 
 void CSoundOutput::Run() {

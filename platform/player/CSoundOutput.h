@@ -4,7 +4,7 @@
 #include <cstdint>
 
 // Plays packed 16-bit stereo. Where no device opens, or none a second time, it is silent but takes as long as
-// one would. Samples count for each channel.
+// one would. Samples count for each channel. It ends on the thread that made it.
 class CSoundOutput {
  public:
   static constexpr int rate = 44100;

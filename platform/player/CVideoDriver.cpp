@@ -45,7 +45,10 @@ class CVideoDriver final : public IVideoDriver {
       const double ratio = surface_->pixelRatio;
       const QSize size(static_cast<int>(std::ceil(output_.right() * ratio)),
                        static_cast<int>(std::ceil(output_.bottom() * ratio)));
-      if (picture_.size() != size) picture_ = QImage(size, QImage::Format_RGB32);
+      if (picture_.size() != size) {
+        picture_ = QImage(size, QImage::Format_RGB32);
+        picture_.fill(Qt::black);
+      }
       picture_.setDevicePixelRatio(ratio);
     });
   }

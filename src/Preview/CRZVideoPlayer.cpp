@@ -60,6 +60,7 @@ bool CRZVideoPlayer::SetSourceItem(IRZPlaySourceItem* item) {
       }
       m_mediaEnabled = source && source->GetDuration() != 0 && m_player->SetSource(source) &&
                        m_player->OpenAudioOutput(2, 44100, sfS16, 0, 3);
+      if (m_mediaEnabled) source->HasAV(&m_hasPictures, nullptr);
     }
     m_runState = e_RunStopped;
     LayOut();

@@ -116,7 +116,7 @@ class CRZVideoPlayer final : public QObject {
 
   void DoOnVideoOutputCallBack(AVBased::IRawVideoFrame* frame);
   bool buildVideoDriver();
-  void LayOut(IRZDataItem* item);
+  void LayOut(IRZDataItem* item, QSize frame);  // frame: for an item that knows no size
   AVBased::IRawVideoFrame* DrawExtendImg(AVBased::IRawVideoFrame* frame, IRZDataItem* item);
   AVBased::IRawVideoFrame* ProcEffect(AVBased::IRawVideoFrame* frame, const IRZVideoEditInfo* edits);
   void DrawOrgArea(AVBased::IRawVideoFrame* frame, const IRZVideoEditInfo* edits);
@@ -128,7 +128,7 @@ class CRZVideoPlayer final : public QObject {
   IRZPlaySourceItem* m_item = nullptr;
   Owned<CTitleFollower> m_follower;
   RZPlayerRunState m_runState = e_RunClosed;
-  bool m_mediaEnabled = false;
+  bool m_mediaEnabled = false, m_hasPictures = false;
   std::atomic<unsigned> m_volume = 100;  // percent
 
   CEffectsProc* m_effects = nullptr;

@@ -98,15 +98,16 @@ void CRZVideoPlayer::SetCropRectLineColor(const color_t& color) {
 
 // ---- Layout
 
-void CRZVideoPlayer::LayOut(IRZDataItem* item) {
-  const QSize picture =
-      item ? QSize(static_cast<int>(item->GetViewWidth()), static_cast<int>(item->GetViewHeight())) : QSize();
+void CRZVideoPlayer::LayOut(IRZDataItem* item, QSize frame) {
+  QSize picture = frame;
+  if (item && item->GetViewHeight() != 0)
+    picture = {static_cast<int>(item->GetViewWidth()), static_cast<int>(item->GetViewHeight())};
   m_drawRect = LayOutPicture(m_viewSize, picture, item, m_result != nullptr);
 }
 
 void CRZVideoPlayer::LayOut() {
   const auto lock = LockDrawing();
-  LayOut(m_item);
+  LayOut(m_item, {});
 }
 
 rect_t CRZVideoPlayer::GetDrawRect() {
@@ -121,7 +122,9 @@ void CRZVideoPlayer::DoOnVideoOutputCallBack(IRawVideoFrame* frame) {
   if (!buildVideoDriver()) return;
   IRZDataItem* const item = GetItemAt(frame->GetTimeStamp());
   const IRZVideoEditInfo* const film = GetFilm(item);
-  LayOut(item);
+  unsigned width = 0, height = 0;
+  frame->GetDimension(&width, &height);
+  LayOut(item, {static_cast<int>(width), static_cast<int>(height)});  // sound has a picture, but no size
   if (!m_hover.isNull() && item) frame = DrawExtendImg(frame, item);
   IRawVideoFrame* const edited = m_selfEffect || m_resultDriver ? ProcEffect(frame, film) : frame;
   DrawOrgArea(m_selfEffect ? edited : frame, film);
@@ -199,9 +202,9 @@ void CRZVideoPlayer::DrawResultArea(IRawVideoFrame* frame, const IRZVideoEditInf
 
 void CRZVideoPlayer::UpdateVideo() {
   Guard([&] {
-    if (!m_mediaEnabled || m_runState == e_RunClosed) DrawImageOnWnd(m_empty, true);
-    // Sound alone has no other picture.
-    else if ((m_runState == e_RunStopped && m_thumbnailWhenStopped) || m_item->GetPixelHeight() == 0)
+    if (!m_mediaEnabled || m_runState == e_RunClosed)
+      DrawImageOnWnd(m_empty, true);
+    else if ((m_runState == e_RunStopped && m_thumbnailWhenStopped) || !m_hasPictures)
       DrawImageOnWnd(QImage(m_item->GetThumbnailPicPath()), false);
     else
       m_player->RefreshVideo();

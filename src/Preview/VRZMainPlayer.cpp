@@ -89,6 +89,7 @@ bool VRZMainPlayer::ApplyTrimEdited() {
 void VRZMainPlayer::SetEnablePlayer(bool enable) {
   m_enabled = enable;
   if (!enable) {
+    m_item = nullptr;
     m_ui->frmPlayer->SetSourceItem(nullptr);
     m_spanLength = 0;
     ShowTime(0);

@@ -60,7 +60,6 @@ class VRZMainPlayer final : public QFrame {
   void ShowTime(const CBaseTime& position);
   void UpdateControlElemStates();
   void SetVolume(int percent);
-  void StepDone();
 
   CBaseTime GetTimeAt(double share) const;  // of the slider, in the source
   void SeekTo(int value);                   // unless the picture is about there

@@ -1,0 +1,168 @@
+#include "Preview/PictureLayout.h"
+#include "src/Preview/PlayerView.h"
+
+namespace {
+
+TEST(PictureLayout, FollowsZoomAndCrop) {
+  CRZVideoItem film;
+  IRZPlaySourceItem* item = &film;
+  const QSize pal(720, 576);
+  const struct {
+    QSize view;
+    RZFrameCropZoomType zoom;
+    rect_t place;
+  } cases[] = {
+      {{800, 450}, e_ZoomKeep, {119, 0, 681, 450}},    {{800, 450}, e_Zoom16x9, {0, 0, 800, 450}},
+      {{800, 450}, e_Zoom4x3, {100, 0, 700, 450}},     {{300, 450}, e_ZoomFull, {0, 0, 300, 450}},
+      {{400, 300}, e_Zoom16x9, {0, 37.5, 400, 262.5}},
+  };
+  for (const auto& [view, zoom, place] : cases) {
+    film.SetFrameZoomType(zoom);
+    EXPECT_EQ(LayOutPicture(view, pal, item, false), place) << zoom;
+    EXPECT_EQ(LayOutPicture(view, pal, item, true), LayOutPicture(view, pal, nullptr, false));
+  }
+  EXPECT_EQ(LayOutPicture({320, 240}, {}, item, false), (rect_t{0, 0, 320, 240}));
+}
+
+TEST(FramePlayer, IsInTheStateThatCallsLeaveItIn) {
+  Project project;
+  ASSERT_EQ(project.Import({SmallFilm()}), QStringList());
+  CRZVideoItem* film = project.Film();
+  PlayerView shown({400, 300});
+  VRZFramePlayer& view = shown.view;
+  EXPECT_EQ(view.GetPlayerRunState(), e_RunClosed);
+  EXPECT_FALSE(view.Play() || view.Pause() || view.Stop() || view.Seek(0) || view.NextFrame());
+  ASSERT_TRUE(view.SetSourceItem(film));
+  EXPECT_EQ(view.GetPlayerRunState(), e_RunStopped);
+  EXPECT_NEAR(view.GetDuration().ToSeconds(), 3, 0.1);
+  std::string path = project.folder.filePath("shot.png").toStdString();
+  EXPECT_FALSE(view.Snapshot(-1, -1, e_PNG, path));
+  EXPECT_STREQ(GetKavroException()->GetExceptionMsg(), "Fail to get player video buffer");
+
+  EXPECT_TRUE(view.Play());
+  EXPECT_EQ(view.GetPlayerRunState(), e_RunPlaying);
+  EXPECT_TRUE(QTest::qWaitFor([&] { return view.GetIPlayerCurTime() > 200; }));
+  EXPECT_TRUE(view.SetSourceItem(film));  // nothing changed: it goes on
+  EXPECT_EQ(view.GetPlayerRunState(), e_RunPlaying);
+  EXPECT_TRUE(view.Seek(1000));
+  EXPECT_EQ(view.GetPlayerRunState(), e_RunPaused);
+  EXPECT_EQ(view.GetIPlayerCurTime(), 1000u);
+  EXPECT_TRUE(view.Snapshot(-1, -1, e_PNG, path));
+  EXPECT_LT(Difference(QImage(path.c_str()),
+                       PictureOf(OpenSource(film->GetSrcFileFullPath().toStdString()).get(), 1000)),
+            3);
+  EXPECT_TRUE(view.Stop());
+  EXPECT_TRUE(view.NextFrame());
+  EXPECT_EQ(view.GetPlayerRunState(), e_RunPaused);
+  EXPECT_EQ(view.GetIPlayerCurTime(), 40u);
+  view.Close();
+  EXPECT_TRUE(view.IsPlayerClose());
+  EXPECT_FALSE(view.Seek(0));
+  EXPECT_TRUE(view.Play());  // and from the start again
+  EXPECT_EQ(view.GetPlayerRunState(), e_RunPlaying);
+
+  CRZVideoItem lost;
+  lost.SetAVManager(Manager());
+  lost.SetSrcFileFullPath("/nowhere.mp4");
+  EXPECT_TRUE(view.SetSourceItem(&lost));
+  EXPECT_FALSE(view.GetVideoPlayer()->GetMediaEnabled());
+  EXPECT_TRUE(view.SetSourceItem(nullptr));
+  EXPECT_TRUE(view.IsSourceItemEmpty());
+}
+
+// Crop, flips, effect, picture and text over it: the same as on the disc.
+TEST(FramePlayer, ShowsWhatTheDiscWillShow) {
+  Project project;
+  ASSERT_EQ(project.Import({SmallFilm()}), QStringList());
+  CRZVideoItem* film = project.Film();
+  const QString logo = project.folder.filePath("logo.png");
+  QImage red(40, 30, QImage::Format_RGB32);
+  red.fill(Qt::red);
+  red.save(logo);
+  RZVideoEdits edits = film->GetEdits();
+  edits.crop = {40, 20, 280, 200};
+  edits.mirror = edits.imageOn = edits.textOn = true;
+  edits.brightness = 25;
+  edits.imagePath = logo;
+  edits.imageX = 20;
+  edits.imageY = 10;
+  edits.imageWidth = 80;
+  edits.imageHeight = 60;
+  edits.textX = 40;
+  edits.textY = 100;
+  film->SetEdits(edits);
+  project.Title()->SwitchSourceMode(e_DVDFrame);
+  ASSERT_TRUE(project.Title()->UpdateAVSource());
+  const QImage disc = PictureOf(project.Title()->GetAVSourse(), 1000);
+  project.Title()->FreeAVSource();
+
+  PlayerView shown(disc.size() * 2);
+  ASSERT_TRUE(shown.view.SetSourceItem(film));
+  shown.view.Seek(1000);
+  const QImage expected = disc.scaled(disc.size() * 2, Qt::IgnoreAspectRatio, Qt::SmoothTransformation)
+                              .convertToFormat(QImage::Format_RGB32);
+  double difference = 1000;
+  EXPECT_TRUE(QTest::qWaitFor([&] { return (difference = Difference(shown.Picture(), expected)) < 4; }))
+      << difference;
+  edits.effect = e_Invert;  // shows at the next paint
+  film->SetEdits(edits);
+  shown.view.update();
+  EXPECT_TRUE(QTest::qWaitFor([&] { return Difference(shown.Picture(), expected) > 40; }));
+}
+
+// At a cut the reader is ahead of what is shown: each film still gets its own effect and its own shape.
+TEST(FramePlayer, KeepsTheEditsOfEachFilmAtACut) {
+  Project project;
+  ASSERT_EQ(project.Import({PlainFilm("a.mp4", "red", "320x240")}), QStringList());
+  ASSERT_EQ(project.Import({PlainFilm("b.mp4", "blue", "120x240")}), QStringList());
+  project.Film(1)->SetEffectType(e_Invert);
+  PlayerView shown({320, 240});
+  ASSERT_TRUE(shown.view.SetSourceItem(project.Title()));
+  shown.view.Play();
+  int first = 0, second = 0;
+  EXPECT_TRUE(QTest::qWaitFor(
+      [&] {
+        const QImage picture = shown.Picture();
+        const QColor middle = picture.pixelColor(160, 120), side = picture.pixelColor(20, 120);
+        if (Near(middle, Qt::red)) {
+          ++first;
+          EXPECT_TRUE(Near(side, Qt::red)) << side.name().toStdString();
+        } else if (!Near(middle, Qt::black) || second) {
+          ++second;
+          EXPECT_TRUE(Near(middle, Qt::yellow)) << middle.name().toStdString();
+          EXPECT_TRUE(Near(side, Qt::black)) << side.name().toStdString();
+        }
+        return shown.view.Eof();
+      },
+      20000));
+  EXPECT_GT(first, 3);
+  EXPECT_GT(second, 3);
+}
+
+TEST(FramePlayer, LetsTheUserDragTheCrop) {
+  Project project;
+  ASSERT_EQ(project.Import({SmallFilm()}), QStringList());
+  CRZVideoItem* film = project.Film();
+  PlayerView shown({640, 480});
+  shown.view.SetCropSupport(true);
+  QWidget result;  // the edited picture's place: the view itself shows all of the film
+  RegisterVideoSurface(&result);
+  shown.view.SetResultDrawWndHandle(&result);
+  film->SetCrop(80, 60, 240, 180);
+  ASSERT_TRUE(shown.view.SetSourceItem(film));
+  const rect_t before = film->GetCrop();
+  QTest::mouseMove(&shown.view, {320, 240});
+  EXPECT_EQ(film->GetCrop(), before);  // pointing changes nothing
+  film->SetCrop(100, 60, 240, 180);    // typed in meanwhile
+  QTest::mousePress(&shown.view, Qt::LeftButton, {}, {200, 240});
+  QMouseEvent drag(QEvent::MouseMove, QPointF(160, 240), shown.view.mapToGlobal(QPointF(160, 240)),
+                   Qt::NoButton, Qt::LeftButton, {});
+  QApplication::sendEvent(&shown.view, &drag);
+  QTest::mouseRelease(&shown.view, Qt::LeftButton, {}, {160, 240});
+  EXPECT_EQ(film->GetCrop(), (rect_t{80, 60, 240, 180}));
+  shown.view.SetResultDrawWndHandle(nullptr);
+  shown.view.SetSourceItem(nullptr);
+  UnregisterVideoSurface(&result);
+}
+
+}  // namespace

@@ -1,0 +1,127 @@
+#include <QAbstractButton>
+#include <QLabel>
+#include <QSlider>
+#include <QTest>
+#include <random>
+
+#include "Preview/VRZMainPlayer.h"
+#include "src/Project.h"
+
+namespace {
+
+struct MainPlayer : Project {
+  MainPlayer() {
+    player.SetAVManager(Manager());
+    player.resize(559, 460);
+    player.show();
+  }
+  // The manager frees what is removed: as on the Source page, the player lets go first.
+  void Release() { player.SetSourceItem(nullptr, IRZSourceItem::e_NoSource); }
+
+  template <class T>
+  T* Find(const char* name) {
+    return player.findChild<T*>(name);
+  }
+  bool Reads(const char* time) {
+    return QTest::qWaitFor([&] { return Find<QLabel>("lblPlayTime")->text() == time; });
+  }
+
+  VRZMainPlayer player;
+};
+
+TEST(MainPlayer, PlaysTheTrimmedSpanOfAFilm) {
+  MainPlayer main;
+  ASSERT_EQ(main.Import({SmallFilm()}), QStringList());
+  CRZVideoItem* film = main.Film();
+  film->SetTrimEndPoint(2.5);
+  film->SetTrimStartPoint(1);
+  ASSERT_TRUE(main.player.SetSourceItem(film, IRZSourceItem::e_Video));
+  EXPECT_TRUE(main.Reads("00:00:00.000/00:00:01.500"));
+  auto* slider = main.Find<QSlider>("sldPlayer");
+  auto* play = main.Find<QAbstractButton>("btnPlay");
+  slider->setValue(1000);
+  EXPECT_TRUE(main.Reads("00:00:00.750/00:00:01.500"));
+  EXPECT_EQ(slider->value(), 1000);
+  EXPECT_FALSE(play->isChecked());
+  play->click();
+  EXPECT_EQ(play->toolTip(), "Pause");
+  EXPECT_TRUE(QTest::qWaitFor([&] { return slider->value() > 1200; }));
+  EXPECT_TRUE(play->isChecked());
+  slider->setValue(400);  // seeking goes on playing
+  EXPECT_TRUE(play->isChecked());
+  EXPECT_TRUE(QTest::qWaitFor([&] { return !play->isChecked(); }));  // at the end of the span
+  EXPECT_TRUE(main.Reads("00:00:00.000/00:00:01.500"));
+  EXPECT_EQ(play->toolTip(), "Play");
+  main.Release();
+  EXPECT_TRUE(main.Reads("00:00:00.000/00:00:00.000"));
+  EXPECT_FALSE(play->isEnabled());
+}
+
+TEST(MainPlayer, KeepsVolumeAndMuteInStep) {
+  MainPlayer main;
+  ASSERT_EQ(main.Import({SmallFilm()}), QStringList());
+  ASSERT_TRUE(main.player.SetSourceItem(main.Title(), IRZSourceItem::e_Title));
+  auto* slider = main.Find<QSlider>("sldVolume");
+  auto* mute = main.Find<QAbstractButton>("btnVolume");
+  slider->setValue(250);
+  mute->click();
+  EXPECT_EQ(slider->value(), 0);
+  EXPECT_TRUE(main.player.GetMute());
+  mute->click();
+  EXPECT_EQ(slider->value(), 250);
+  slider->setValue(0);
+  QTest::qWait(200);
+  EXPECT_TRUE(mute->isChecked());
+  mute->click();
+  EXPECT_EQ(slider->value(), 250);
+  main.Release();
+  EXPECT_TRUE(QTest::qWaitFor([&] { return slider->value() == 100; }));
+}
+
+// Titles are cleared, removed and changed and windows closed while something plays, sought or paused.
+TEST(MainPlayer, SurvivesWhateverHappensWhileItPlays) {
+  std::mt19937 random(3);
+  Project source;
+  ASSERT_EQ(source.Import({SmallFilm("a.mp4"), SmallFilm("b.mp4")}), QStringList());
+  source.Film(0)->SetEffectType(e_AgedFilm);
+  source.Film(1)->SetEnableTextWatermark(true);
+  for (int round = 0; round < 30; ++round) {
+    auto main = std::make_unique<MainPlayer>();
+    auto* title = static_cast<CRZTitleItem*>(source.Title()->CloneSourceItem());
+    for (int child = title->ChildCount(); child > 0; --child)
+      main->Title()->AppendChild(title->TakeChildByIndex(0));
+    title->Free();
+    main->player.SetSourceItem(main->Title(), IRZSourceItem::e_Title);
+    main->player.Play();
+    for (int step = 0; step < 5; ++step) {
+      QTest::qWait(int(random() % 40));
+      switch (random() % 6) {
+        case 0:
+          main->Find<QSlider>("sldPlayer")->setValue(int(random() % 2000));
+          break;
+        case 1:
+          main->player.resize(int(300 + random() % 400), int(300 + random() % 300));
+          break;
+        case 2:
+          main->Film(0)->SetBrightness(int(random() % 100));
+          main->Film(1)->SetTextWatermarkText(QString::number(round));
+          break;
+        case 3:
+          main->player.Play();
+          break;
+        case 4:
+          main->player.SetSourceItem(main->Film(1), IRZSourceItem::e_Video);
+          main->player.Play();
+          break;
+        default:
+          main->player.Pause();
+      }
+    }
+    if (random() % 3 == 0) continue;  // the window goes, with its item alive
+    main->Release();
+    random() % 2 ? main->manager.slot_clearAllTitles() : main->manager.slot_removeSouItems({main->Title()});
+    QTest::qWait(int(random() % 10));
+  }
+}
+
+}  // namespace
