@@ -1,0 +1,110 @@
+// The Source page's player against ffplay: both show the same 1080p film with changed colours and a
+// watermark, at its own speed, so what counts is the work it takes and whether any picture is missed. And a
+// click into the film against ffmpeg, which fetches the same picture.
+#include <sys/resource.h>
+
+#include <QApplication>
+#include <QPaintEvent>
+#include <QTimer>
+#include <set>
+
+#include "Bench.h"
+#include "Preview/VRZFramePlayer.h"
+#include "Preview/VRZMainPlayer.h"
+#include "ProjectData/CRZVideoItem.h"
+#include "platform/IAVManager.h"
+
+namespace {
+
+constexpr int seconds = 20, rate = 25;
+constexpr QSize view(1050, 590);
+
+double GetCpuSeconds(int who) {
+  rusage used;
+  getrusage(who, &used);
+  const auto add = [](const timeval& time) { return double(time.tv_sec) + time.tv_usec / 1e6; };
+  return add(used.ru_utime) + add(used.ru_stime);
+}
+
+// Notes the time stamps of the pictures that reach the window.
+class Watcher final : public QObject {
+ public:
+  explicit Watcher(VRZFramePlayer* player) : player_(player) { player->installEventFilter(this); }
+  std::set<long long> seen;
+
+  void WaitFor(auto condition) {
+    while (!condition()) QApplication::processEvents(QEventLoop::WaitForMoreEvents);
+  }
+
+ private:
+  bool eventFilter(QObject*, QEvent* event) override {
+    long long stamp = 0;
+    int duration = 0;
+    if (event->type() == QEvent::Paint && player_->GetCurPicBorderTime(stamp, duration)) seen.insert(stamp);
+    return false;
+  }
+  VRZFramePlayer* const player_;
+};
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  setenv("QT_QPA_PLATFORM", "offscreen", 0);
+  setenv("SDL_VIDEODRIVER", "dummy", 0);
+  setenv("SDL_AUDIODRIVER", "dummy", 0);
+  QApplication app(argc, argv);
+  const CBenchFolder folder;
+  const std::string path = folder / "film.mp4", logo = folder / "logo.png";
+  MakeFilm(path, seconds);
+  Run("ffmpeg -v error -f lavfi -i testsrc=s=400x200,format=rgba,colorchannelmixer=aa=0.7 -frames:v 1 " +
+      logo);
+
+  const Owned<AVBased::IAVManager> manager(CreateAVManager(PROGRAM_DIR, nullptr));
+  CRZVideoItem film;
+  film.SetAVManager(manager.get());
+  film.SetSrcFileFullPath(QString::fromStdString(path));
+  film.OpenImporter();
+  film.SetBrightness(10);
+  film.SetContrast(20);
+  film.SetSaturation(30);
+  film.SetEnableImgWatermark(true);
+  film.SetImgWatermarkFullPath(QString::fromStdString(logo));
+  film.SetImgWatermarkWidth(400);
+  film.SetImgWatermarkHeight(200);
+
+  VRZMainPlayer player;
+  player.SetAVManager(manager.get());
+  player.resize(view + QSize(0, 76));
+  player.show();
+  auto* frames = player.findChild<VRZFramePlayer*>();
+  Watcher watcher(frames);
+  player.SetSourceItem(&film, IRZSourceItem::e_Video);
+
+  const double before = GetCpuSeconds(RUSAGE_SELF);
+  player.Play();
+  watcher.WaitFor([&] { return frames->GetPlayerRunState() != e_RunPlaying; });
+  const double ours = GetCpuSeconds(RUSAGE_SELF) - before, peerBefore = GetCpuSeconds(RUSAGE_CHILDREN);
+  Run("ffplay -v error -autoexit -x " + std::to_string(view.width()) + " -y " +
+      std::to_string(view.height()) + " -vf 'movie=" + logo +
+      "[logo];[in]eq=brightness=0.05:contrast=1.2:saturation=1.3[film];[film][logo]overlay' " + path);
+  const double theirs = GetCpuSeconds(RUSAGE_CHILDREN) - peerBefore;
+  std::printf(
+      "playing 1080p with effect and watermark: %zu of %d pictures shown, %.0f %% of a processor, "
+      "as a ratio to ffplay: %.2f\n",
+      watcher.seen.size(), seconds * rate, ours / seconds * 100, ours / theirs);
+
+  unsigned time = 0;
+  Compare(
+      "showing the picture of a click, as a ratio to ffmpeg -ss",
+      [&] {
+        time = (time + 7340) % (seconds * 1000);
+        watcher.seen.clear();
+        frames->Seek(time);
+        watcher.WaitFor([&] { return watcher.seen.contains(time); });
+      },
+      [&] {
+        Run("ffmpeg -v error -ss " + std::to_string(time) + "ms -i " + path + " -frames:v 1 -f null -");
+      },
+      15);
+  player.SetSourceItem(nullptr, IRZSourceItem::e_NoSource);
+}
