@@ -11,8 +11,8 @@ enum PlayerState {
 };
 
 // Both are called on the player's threads, never on the caller's. The sound is packed 16-bit stereo at
-// 44.1 kHz and changed in place; sourceMs is its position in the source. The picture is untouched by any
-// earlier call and lent for the call.
+// 44.1 kHz and changed in place; sourceMs is its position in the source. The picture is lent for the call and
+// must stay as it is: it may be shown again.
 using AudioCb = void (*)(void* context, void* data, unsigned bytes, AVBased::KavroSampleFormat format,
                          int sourceMs, int);
 using VideoCb = void (*)(void* context, AVBased::IRawVideoFrame* frame);

@@ -243,7 +243,7 @@ void CPlayback::ReadOnce(Lock& lock, DesireType want) {
   IRawVideoFrame* video = nullptr;
   const bool read = source_->ReadFrame(&audio, &video, nullptr, want);
   SharedPicture picture = video && withPictures_ ? Keep(video) : nullptr;
-  if (audio && resampler_) audio = resampler_->Process(audio);
+  if (audio) audio = resampler_ ? resampler_->Process(audio) : nullptr;
   lock.lock();
   if (seeks != seeks_) return;
   // Whoever is asked for sound and gives a picture has none up to that picture's end.

@@ -70,7 +70,6 @@ class CPlayer final : public IPlayer, public IPlayerAdvanced {
 
   void Stop() override {
     if (state_ == psClosed) return;
-    if (playback_) shown_ = playback_->GetShown();
     Halt();
     state_ = psStopped;
   }
@@ -164,6 +163,7 @@ class CPlayer final : public IPlayer, public IPlayerAdvanced {
   }
 
   void Halt() {
+    if (playback_) shown_ = playback_->GetShown();
     playback_.reset();
     position_ = trimStart_;
   }
@@ -196,7 +196,7 @@ class CPlayer final : public IPlayer, public IPlayerAdvanced {
   void SetCallbacks(const Callbacks& callbacks) {
     if (callbacks == callbacks_) return;
     const int position = static_cast<int>(GetPosition());
-    playback_.reset();
+    Halt();
     position_ = position;
     callbacks_ = callbacks;
     if (state_ == psPlaying) Play();

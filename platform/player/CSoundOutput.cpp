@@ -11,22 +11,24 @@ namespace {
 constexpr int frameBytes = 4;
 constexpr int deviceSamples = 1024;
 
-// SDL is started by whoever plays first, and serves all players to the end.
-bool StartSDL() {
-  static const bool started = [] {
+// Started by whoever plays first, for all players until the program ends.
+struct SDL {
+  SDL() {
     SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");  // signals are the program's own business
     SDL_SetHint(SDL_HINT_AUDIO_DEVICE_APP_NAME, QCoreApplication::applicationName().toUtf8());
-    return SDL_InitSubSystem(SDL_INIT_AUDIO) == 0;
-  }();
-  return started;
-}
+    started = SDL_InitSubSystem(SDL_INIT_AUDIO) == 0;
+  }
+  ~SDL() { SDL_Quit(); }
+  bool started;
+};
 
 }  // namespace
 
 CSoundOutput::CSoundOutput() {
   static std::mutex opening;
   const std::lock_guard lock(opening);
-  if (!StartSDL()) return;
+  static const SDL sdl;
+  if (!sdl.started) return;
   SDL_AudioSpec format{};
   format.freq = rate;
   format.format = AUDIO_S16SYS;

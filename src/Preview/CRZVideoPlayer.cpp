@@ -56,6 +56,7 @@ bool CRZVideoPlayer::SetSourceItem(IRZPlaySourceItem* item) {
       auto* title = dynamic_cast<CRZTitleItem*>(item);
       if (source && title && title->GetSourceMode() == e_ChildrenAsTheyAre) {
         m_follower.reset(new CTitleFollower(title, source));
+        m_follower->Rewind();
         source = m_follower.get();
       }
       m_mediaEnabled = source && source->GetDuration() != 0 && m_player->SetSource(source) &&
@@ -97,6 +98,7 @@ void CRZVideoPlayer::Pause() {
 void CRZVideoPlayer::Stop() {
   if (IsPlayerClose()) return;
   m_player->Stop();
+  if (m_follower) m_follower->Rewind();
   m_runState = e_RunStopped;
 }
 

@@ -121,10 +121,11 @@ void CRZVideoPlayer::DoOnVideoOutputCallBack(IRawVideoFrame* frame) {
   const auto lock = LockDrawing();
   if (!buildVideoDriver()) return;
   IRZDataItem* const item = GetItemAt(frame->GetTimeStamp());
-  const IRZVideoEditInfo* const film = GetFilm(item);
+  // Sound has a picture too, but no size of its own and nothing to edit.
+  const IRZVideoEditInfo* const film = item && item->GetPixelHeight() != 0 ? GetFilm(item) : nullptr;
   unsigned width = 0, height = 0;
   frame->GetDimension(&width, &height);
-  LayOut(item, {static_cast<int>(width), static_cast<int>(height)});  // sound has a picture, but no size
+  LayOut(item, {static_cast<int>(width), static_cast<int>(height)});
   if (!m_hover.isNull() && item) frame = DrawExtendImg(frame, item);
   IRawVideoFrame* const edited = m_selfEffect || m_resultDriver ? ProcEffect(frame, film) : frame;
   DrawOrgArea(m_selfEffect ? edited : frame, film);
@@ -202,12 +203,14 @@ void CRZVideoPlayer::DrawResultArea(IRawVideoFrame* frame, const IRZVideoEditInf
 
 void CRZVideoPlayer::UpdateVideo() {
   Guard([&] {
-    if (!m_mediaEnabled || m_runState == e_RunClosed)
+    if (!m_mediaEnabled || m_runState == e_RunClosed) {
       DrawImageOnWnd(m_empty, true);
-    else if ((m_runState == e_RunStopped && m_thumbnailWhenStopped) || !m_hasPictures)
+    } else if ((m_runState == e_RunStopped && m_thumbnailWhenStopped) || !m_hasPictures) {
+      LayOut();
       DrawImageOnWnd(QImage(m_item->GetThumbnailPicPath()), false);
-    else
+    } else {
       m_player->RefreshVideo();
+    }
   });
 }
 

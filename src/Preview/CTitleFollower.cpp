@@ -11,6 +11,8 @@ IRZDataItem* CTitleFollower::GetItemAt(int ms) const {
   return m_title->GetCurSourceItem();
 }
 
+void CTitleFollower::Rewind() { m_title->SetCurSourceItem(m_title->Child(0)); }
+
 int CTitleFollower::Seek(unsigned ms) {
   {
     const std::lock_guard lock(m_lock);

@@ -15,6 +15,7 @@ class CTitleFollower final : public AVBased::IAVSource {
   CTitleFollower(CRZTitleItem* title, AVBased::IAVSource* source) : m_title(title), m_source(source) {}
 
   IRZDataItem* GetItemAt(int ms) const;  // any thread
+  void Rewind();                         // once nobody reads: the title answers for its first child again
 
   void* GetInterface(const char* name) override { return m_source->GetInterface(name); }
   int Seek(unsigned ms) override;

@@ -50,6 +50,7 @@ struct Played {
     unsigned stride = 0;
     shown.push_back(*frame->GetBuffer(0, nullptr, &stride, nullptr));
     stamps.push_back(frame->GetTimeStamp());
+    late.push_back(int(player->GetPosition()) - frame->GetTimeStamp());
     ++calls;
   }
   void Hear(int16_t* data, unsigned bytes, KavroSampleFormat format, int ms) {
@@ -83,8 +84,8 @@ struct Played {
   IPlayerAdvanced* const advanced =
       static_cast<IPlayerAdvanced*>(player->GetInterface("IPlayerAdvancedName"));
   std::mutex mutex;
-  std::vector<int> shown, stamps;
-  std::vector<int> times;  // when the first sample would have been by each callback's time
+  std::vector<int> shown, stamps, late;  // late: by the sound, ms
+  std::vector<int> times;                // when the first sample would have been by each callback's time
   std::vector<int16_t> heard;
   std::atomic<int> calls = 0;
 };
@@ -102,6 +103,9 @@ TEST(Player, PlaysEverySampleAndItsPicturesInTime) {
   EXPECT_EQ(played.player->GetPosition(), 2000u);
   played.ExpectHeard(0, 2000);
   EXPECT_TRUE(std::is_sorted(played.stamps.begin(), played.stamps.end()));
+  std::sort(played.late.begin(), played.late.end());
+  EXPECT_GE(played.late.front(), -2);
+  EXPECT_LE(played.late[played.late.size() / 2], 20);
   EXPECT_EQ(played.shown.front(), 0);
   EXPECT_EQ(played.shown.back(), 49);
 }

@@ -137,6 +137,9 @@ TEST(FramePlayer, KeepsTheEditsOfEachFilmAtACut) {
       20000));
   EXPECT_GT(first, 3);
   EXPECT_GT(second, 3);
+  shown.view.Stop();  // and the thumbnail has the first film's shape
+  shown.view.update();
+  EXPECT_TRUE(QTest::qWaitFor([&] { return Near(shown.Picture().pixelColor(20, 120), Qt::red); }));
 }
 
 TEST(FramePlayer, LetsTheUserDragTheCrop) {
