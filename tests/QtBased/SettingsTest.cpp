@@ -41,6 +41,9 @@ class Settings : public testing::Test {
     }
   }
 
+  // The build may lie in a folder that only its owner can enter.
+  static void BecomeOwnerOfTheBuild() { ASSERT_EQ(seteuid(getuid()), 0); }
+
   static void Write(const QString& path, const QByteArray& text) {
     QDir().mkpath(QFileInfo(path).path());
     QFile out(path);
@@ -177,6 +180,7 @@ TEST_F(Settings, TheAccessKeyLivesInTheKeyringOnly) {
 }
 
 TEST_F(Settings, WhatShipsIsComplete) {
+  BecomeOwnerOfTheBuild();
   CAppFixedInfo constants(PROGRAM_DIR);
   ASSERT_TRUE(constants.ReadInfos()) << GetKavroException()->GetExceptionMsg();
   EXPECT_EQ(QCoreApplication::applicationName(), "Discloom");
@@ -195,6 +199,7 @@ TEST_F(Settings, WhatShipsIsComplete) {
 }
 
 TEST_F(Settings, ADamagedConstantsFileIsNoticed) {
+  BecomeOwnerOfTheBuild();
   for (const char* name : {"AppConfig_en_US.xml", "AppConfig_en_US.key"})
     Write(folder->filePath(name), Read(QString(PROGRAM_DIR "/") + name));
   EXPECT_TRUE(CAppFixedInfo(folder->path()).ReadInfos());
