@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdio>
 #include <optional>
 
 #include "media/export/Output.h"
@@ -21,6 +22,16 @@ int SecondScale(double coarseness) {
   int index = 1;
   while (index < 28 && doubled[index] < 2 * coarseness) ++index;
   return index;
+}
+
+// hh:mm:ss:ff, where ff counts to the next whole rate.
+std::string TimeCode(long long picture, AVRational rate) {
+  const int perSecond = (rate.num + rate.den - 1) / rate.den;
+  const int seconds = static_cast<int>(picture / perSecond);
+  char text[32];
+  std::snprintf(text, sizeof text, "%02d:%02d:%02d:%02d", seconds / 3600 % 24, seconds / 60 % 60,
+                seconds % 60, static_cast<int>(picture % perSecond));
+  return text;
 }
 
 // Pictures that others refer to are worth more bits.
@@ -149,7 +160,7 @@ EncodedPiece CPieceEncoder::Encode(const Piece& piece, double coarseness) const 
   encoder->thread_count = 1;
   AVDictionary* options = nullptr;
   av_dict_set_int(&options, "sc_threshold", 1000000000, 0);
-  av_dict_set_int(&options, "timecode_frame_start", piece.first, 0);
+  av_dict_set(&options, "gop_timecode", TimeCode(piece.first, encoder->framerate).c_str(), 0);
   const bool isLinear = coarseness * Weight(AV_PICTURE_TYPE_B) <= coarsestLinear;
   if (!isLinear) {
     av_dict_set_int(&options, "non_linear_quant", 1, 0);

@@ -125,10 +125,11 @@ class CDiscMaker : public testing::Test {
   }
 
   // "PAL" or "NTSC"
-  void SetProfile(const std::string& standard, const std::string& aspect) {
+  void SetProfile(const std::string& standard, const std::string& aspect, int channels = 2) {
     const Owned<IProfile> profile(CreateProfile());
     ASSERT_TRUE(profile->Load((PROGRAM_DIR "/Profile/" + standard + ".xml").c_str()));
     profile->GetVideoParam()->SetAspect(aspect.c_str());
+    profile->GetAudioParam()->SetChannels(channels);
     ASSERT_TRUE(profile->Save(Path("profile.xml").c_str()));
     height_ = standard == "PAL" ? 576 : 480;
   }

@@ -65,14 +65,16 @@ TEST_F(Disc, EveryButtonLeadsWhereItShould) {
 TEST_F(Disc, IsOfTheStandardAndShapeAskedFor) {
   struct Case {
     const char *standard, *aspect, *label, *seen;
+    int channels;
   };
   const Case cases[] = {
-      {"PAL", "4:3", "Pal-narrow", "FPS: 25.00, Format: PAL, Aspect ratio: 4/3, Width: 720, Height: 576"},
-      {"NTSC", "16:9", "Ntsc-wide", "FPS: 29.97, Format: NTSC, Aspect ratio: 16/9, Width: 720, Height: 480"},
+      {"PAL", "4:3", "Pal-narrow", "FPS: 25.00, Format: PAL, Aspect ratio: 4/3, Width: 720, Height: 576", 1},
+      {"NTSC", "16:9", "Ntsc-wide", "FPS: 29.97, Format: NTSC, Aspect ratio: 16/9, Width: 720, Height: 480",
+       6},
   };
   const std::string film = Film(100, 3);
   for (const Case& c : cases) {
-    SetProfile(c.standard, c.aspect);
+    SetProfile(c.standard, c.aspect, c.channels);
     setter_->Reset();
     // A photo with a circle, as wide as the screen, and a film with a chapter.
     const bool wide = std::string(c.aspect) == "16:9";
@@ -93,7 +95,8 @@ TEST_F(Disc, IsOfTheStandardAndShapeAskedFor) {
     EXPECT_THAT(seen,
                 AllOf(HasSubstr("Title: 01, Length: 00:00:02.0"), HasSubstr("Title: 02, Length: 00:00:03.0"),
                       HasSubstr(c.seen), HasSubstr("Disc Title: " + std::string(c.label)),
-                      HasSubstr("Format: ac3, Frequency: 48000, Quantization: drc, Channels: 2")));
+                      HasSubstr("Format: ac3, Frequency: 48000, Quantization: drc, Channels: " +
+                                std::to_string(c.channels))));
     EXPECT_THAT(seen,
                 AllOf(HasSubstr("Chapters: 01"), HasSubstr("Chapters: 02")));  // one second apart at least
     EXPECT_THAT(seen, HasSubstr("Chapter: 02, Length: 00:00:02.0"));
