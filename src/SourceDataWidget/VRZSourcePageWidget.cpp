@@ -131,7 +131,8 @@ void VRZSourcePageWidget::dropEvent(QDropEvent* event) {
 }
 
 void VRZSourcePageWidget::mouseReleaseEvent(QMouseEvent* event) {
-  if (!m_ui->frmMainPlayer->GetEnablePlayer() && qobject_cast<VRZFramePlayer*>(childAt(event->pos())))
+  if (event->button() == Qt::LeftButton && !m_ui->frmMainPlayer->GetEnablePlayer() &&
+      qobject_cast<VRZFramePlayer*>(childAt(event->pos())))
     m_ui->wSourceDateList->slot_addFiles(ChooseFiles(this));
 }
 
