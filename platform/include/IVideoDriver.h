@@ -39,7 +39,7 @@ struct VideoDriverDesc {
 AVBased::IVideoDriver* CreateVideoDriver(const VideoDriverDesc* desc);  // null: the widget is not registered
 
 // A plain widget registers itself when it is made, unregisters when it goes, and calls PaintVideoSurface in
-// its paintEvent. All three on the GUI thread.
+// its paintEvent, which fills all of it. All three on the GUI thread.
 void RegisterVideoSurface(QWidget* widget);
 void UnregisterVideoSurface(QWidget* widget);
 // True: Present alone asked for this paint, so there is nothing to draw anew.

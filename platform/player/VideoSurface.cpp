@@ -63,6 +63,8 @@ bool PaintVideoSurface(QWidget* widget, QPainter& painter) {
     const std::lock_guard lock(surface->mutex);
     shown = surface->shown;
   }
+  for (const QRect& bare : QRegion(widget->rect()) - QRect({}, shown.deviceIndependentSize().toSize()))
+    painter.fillRect(bare, Qt::black);
   if (!shown.isNull()) painter.drawImage(0, 0, shown);
   return std::exchange(surface->presented, false);
 }

@@ -146,7 +146,6 @@ void VRZFramePlayer::resizeEvent(QResizeEvent*) {
 
 void VRZFramePlayer::paintEvent(QPaintEvent*) {
   QPainter painter(this);
-  painter.fillRect(rect(), Qt::black);
   if (PaintVideoSurface(this, painter)) return;
   m_player->UpdateVideo();
   PaintVideoSurface(this, painter);  // stills are there at once
