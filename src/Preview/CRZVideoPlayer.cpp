@@ -122,10 +122,7 @@ bool CRZVideoPlayer::SetTrimEndPoint(unsigned ms) {
 
 void CRZVideoPlayer::PlaySound(void* data, unsigned bytes, int ms) {
   if (!m_audioEffects) return;
-  IRZDataItem* item = GetItemAt(ms);
-  const auto* film =
-      item ? static_cast<IRZVideoEditInfo*>(item->GetInterFace(STR_RZ_VIDEOEDITINFO_INTERFACE_NAME))
-           : nullptr;
+  const IRZVideoEditInfo* film = GetVideoEditInfo(GetItemAt(ms));
   const RZVideoEdits edits = film ? film->GetEdits() : RZVideoEdits();
   m_audioEffects->SetEnableReplace(edits.audioReplaced);
   m_audioEffects->SetReplacePath(edits.audioPath.toStdString());

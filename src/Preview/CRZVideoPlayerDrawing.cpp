@@ -15,11 +15,6 @@ using namespace AVBased;
 
 namespace {
 
-IRZVideoEditInfo* GetFilm(IRZDataItem* item) {
-  return item ? static_cast<IRZVideoEditInfo*>(item->GetInterFace(STR_RZ_VIDEOEDITINFO_INTERFACE_NAME))
-              : nullptr;
-}
-
 rect_t Truncated(const rect_t& area) {
   return {std::trunc(area.left), std::trunc(area.top), std::trunc(area.right), std::trunc(area.bottom)};
 }
@@ -122,7 +117,7 @@ void CRZVideoPlayer::DoOnVideoOutputCallBack(IRawVideoFrame* frame) {
   if (!buildVideoDriver()) return;
   IRZDataItem* const item = GetItemAt(frame->GetTimeStamp());
   // Sound has a picture too, but no size of its own and nothing to edit.
-  const IRZVideoEditInfo* const film = item && item->GetPixelHeight() != 0 ? GetFilm(item) : nullptr;
+  const IRZVideoEditInfo* const film = item && item->GetPixelHeight() != 0 ? GetVideoEditInfo(item) : nullptr;
   unsigned width = 0, height = 0;
   frame->GetDimension(&width, &height);
   LayOut(item, {static_cast<int>(width), static_cast<int>(height)});
@@ -248,7 +243,7 @@ void CRZVideoPlayer::UpdatePlayerCropRect() {
     m_crop = std::make_unique<CCropRect>(m_drawRect);
     m_crop->SetAutoActivate(true);
   }
-  const IRZVideoEditInfo* film = GetFilm(m_item);
+  const IRZVideoEditInfo* film = GetVideoEditInfo(m_item);
   if (!film) return;
   const rect_t picture = GetPixels(m_item);
   m_crop->SetPanelRect(m_drawRect);
@@ -269,7 +264,7 @@ bool CRZVideoPlayer::SetCropRect(const rect_t& crop) {
 }
 
 void CRZVideoPlayer::slot_OnFrameCropRectChange() {
-  IRZVideoEditInfo* film = GetFilm(m_item);
+  IRZVideoEditInfo* film = GetVideoEditInfo(m_item);
   if (film && m_crop) {
     const auto lock = LockDrawing();
     const rect_t picture = GetPixels(m_item);

@@ -7,7 +7,7 @@ namespace {
 QSize Fit(QSize proportions, QSize room) { return proportions.scaled(room, Qt::KeepAspectRatio); }
 
 QSize FitCrop(QSize picture, IRZDataItem* item, QSize room) {
-  const auto* edits = static_cast<IRZVideoEditInfo*>(item->GetInterFace(STR_RZ_VIDEOEDITINFO_INTERFACE_NAME));
+  const IRZVideoEditInfo* edits = GetVideoEditInfo(item);
   if (!edits || item->GetPixelHeight() == 0) return room;
   const rect_t crop = edits->GetCrop();
   const int pixelRows = static_cast<int>(crop.bottom - crop.top);
@@ -19,8 +19,7 @@ QSize FitCrop(QSize picture, IRZDataItem* item, QSize room) {
 QSize GetSize(QSize view, QSize picture, IRZDataItem* item, bool whole) {
   if (picture.isEmpty()) return view;
   if (whole || !item) return Fit(picture, view);
-  const auto* zoom = static_cast<IRZFrameZoomInfo*>(item->GetInterFace(STR_RZVIDEOZOOMINFO_INTERFACE_NAME));
-  switch (zoom ? zoom->GetFrameZoomType() : e_ZoomKeep) {
+  switch (GetFrameZoomTypeOf(item)) {
     case e_ZoomFull:
       return view;
     case e_Zoom16x9:

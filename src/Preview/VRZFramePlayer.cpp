@@ -102,13 +102,6 @@ bool VRZFramePlayer::PreFrame() {
 
 // ---- Layout
 
-RZFrameCropZoomType VRZFramePlayer::GetFrameZoomType() const {
-  IRZPlaySourceItem* item = GetSourceItem();
-  const auto* zoom =
-      item ? static_cast<IRZFrameZoomInfo*>(item->GetInterFace(STR_RZVIDEOZOOMINFO_INTERFACE_NAME)) : nullptr;
-  return zoom ? zoom->GetFrameZoomType() : e_ZoomKeep;
-}
-
 void VRZFramePlayer::UpdataAfterSetFrameZoomType() {
   m_player->LayOut();
   m_player->UpdateVideo();

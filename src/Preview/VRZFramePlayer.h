@@ -78,7 +78,7 @@ class VRZFramePlayer : public QWidget {
 
   // ---- Layout
 
-  RZFrameCropZoomType GetFrameZoomType() const;
+  RZFrameCropZoomType GetFrameZoomType() const { return GetFrameZoomTypeOf(GetSourceItem()); }
   void UpdataAfterSetFrameZoomType();
   rect_t GetDrawRect() const { return m_player->GetDrawRect(); }
   QRect GetCRZDrawFrameRect() const;

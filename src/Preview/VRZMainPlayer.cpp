@@ -63,22 +63,21 @@ void VRZMainPlayer::SetSkinPath(const QString& skin) { m_ui->frmPlayer->SetSkinP
 // ---- The item
 
 bool VRZMainPlayer::SetSourceItem(IRZPlaySourceItem* item, IRZSourceItem::SourceType type) {
-  m_item = item;
+  // A title answers for its current film, but that film's trims aren't the title's.
+  m_film = type == IRZSourceItem::e_Video ? GetVideoEditInfo(item) : nullptr;
   if (!m_ui->frmPlayer->SetSourceItem(item)) return false;
   m_spanStart = 0;
   m_spanLength = m_ui->frmPlayer->GetDuration();
-  if (type == IRZSourceItem::e_Video) ApplyTrimEdited();
+  ApplyTrimEdited();
   UpdateFramePlayer();
   SetEnablePlayer(item != nullptr);
   return true;
 }
 
 bool VRZMainPlayer::ApplyTrimEdited() {
-  const auto* film =
-      m_item ? static_cast<IRZVideoEditInfo*>(m_item->GetInterFace(STR_RZ_VIDEOEDITINFO_INTERFACE_NAME))
-             : nullptr;
-  if (!film) return false;
-  const int start = film->GetTrimStartPoint().ToMillisecond(), end = film->GetTrimEndPoint().ToMillisecond();
+  if (!m_film) return false;
+  const int start = m_film->GetTrimStartPoint().ToMillisecond(),
+            end = m_film->GetTrimEndPoint().ToMillisecond();
   m_ui->frmPlayer->SetTrimStartPoint(static_cast<unsigned>(start));
   m_ui->frmPlayer->SetTrimEndPoint(static_cast<unsigned>(end));
   m_spanStart = start / 1000.0;
@@ -89,7 +88,7 @@ bool VRZMainPlayer::ApplyTrimEdited() {
 void VRZMainPlayer::SetEnablePlayer(bool enable) {
   m_enabled = enable;
   if (!enable) {
-    m_item = nullptr;
+    m_film = nullptr;
     m_ui->frmPlayer->SetSourceItem(nullptr);
     m_spanLength = 0;
     ShowTime(0);

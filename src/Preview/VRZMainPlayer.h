@@ -11,6 +11,7 @@ class CAudioEffectProc;
 class CEffectsProc;
 class CRZImageWatermarkProc;
 class CRZTextWatermarkProc;
+class IRZVideoEditInfo;
 class Ui_VRZMainPlayer;
 
 // The player of the Source page: shows the chosen title, film or slideshow with its edits, a film only within
@@ -71,8 +72,8 @@ class VRZMainPlayer final : public QFrame {
   std::unique_ptr<CRZImageWatermarkProc> m_imageWatermark;
   std::unique_ptr<CAudioEffectProc> m_audioEffects;
 
-  IRZPlaySourceItem* m_item = nullptr;
-  CBaseTime m_spanStart, m_spanLength;  // what of the source is played
+  const IRZVideoEditInfo* m_film = nullptr;  // only of a film
+  CBaseTime m_spanStart, m_spanLength;       // what of the source is played
   bool m_enabled = false;
 
   QTimer m_update, m_sliderCheck;

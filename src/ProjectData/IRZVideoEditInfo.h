@@ -159,3 +159,9 @@ class IRZVideoEditInfo {
   RZVideoEdits m_edits;
   Film m_film;
 };
+
+// The item's edits; null: it has none, or there is no item.
+inline IRZVideoEditInfo* GetVideoEditInfo(IRZDataItem* item) {
+  return item ? static_cast<IRZVideoEditInfo*>(item->GetInterFace(STR_RZ_VIDEOEDITINFO_INTERFACE_NAME))
+              : nullptr;
+}

@@ -90,3 +90,9 @@ struct IRZFrameZoomInfo {
  protected:
   ~IRZFrameZoomInfo() = default;
 };
+
+inline RZFrameCropZoomType GetFrameZoomTypeOf(IRZDataItem* item) {  // of none: as it is
+  const auto* zoom =
+      item ? static_cast<IRZFrameZoomInfo*>(item->GetInterFace(STR_RZVIDEOZOOMINFO_INTERFACE_NAME)) : nullptr;
+  return zoom ? zoom->GetFrameZoomType() : e_ZoomKeep;
+}
