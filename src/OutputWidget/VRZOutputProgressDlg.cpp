@@ -70,7 +70,7 @@ void VRZOutputProgressDlg::Run() {
   m_clock.start();
   m_poll.start(1s);
   ShowProgress(GetProgress());
-  getContentWidget()->setFocus();  // rather than on what switches the computer off
+  getContentWidget()->setFocus();
   exec();
 }
 
@@ -162,6 +162,8 @@ QString VRZOutputProgressDlg::ActionText(const Progress& progress) const {
 
 // A disc that is being written would be lost. A question that can't be answered any more goes.
 void VRZOutputProgressDlg::lockWhenBurning(bool lock) {
+  // The focus would go to what switches the computer off.
+  if (lock && m_ui->btnBox->isEnabled()) getContentWidget()->setFocus();
   m_ui->btnBox->setDisabled(lock);
   setEnableCloseButton(!lock);
   if (lock && m_question) m_question->reject();
@@ -189,10 +191,11 @@ void VRZOutputProgressDlg::reject() {
 void VRZOutputProgressDlg::OutputFinished(RZOutputFinishReason reason, int error) {
   m_poll.stop();
   m_running.stop();
-  if (reason == e_Finished && m_ui->cbxShutDown->isChecked()) {
+  m_shutsDown = reason == e_Finished && m_ui->cbxShutDown->isChecked();
+  if (m_shutsDown) {
     ClearTasks();
     accept();
-    emit signal_shutdownAfterComplete();
+    if (m_shutsDown) emit signal_shutdownAfterComplete();
     return;
   }
 

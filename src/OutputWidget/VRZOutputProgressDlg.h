@@ -42,6 +42,9 @@ class VRZOutputProgressDlg final : public VBaseDialog {
   void setPixmapFinish(const QPixmap& sign) { m_pixmapFinish = sign; }
   QPixmap getPixmapError() const { return m_pixmapError; }
   void setPixmapError(const QPixmap& sign) { m_pixmapError = sign; }
+  // For who is told that a burner's job has ended: there is more to burn.
+  void KeepComputerOn() { m_shutsDown = false; }
+
   QString getRunStateGIF() const { return m_running.fileName(); }
   void setRunStateGIF(const QString& path) { m_running.setFileName(path); }
 
@@ -96,7 +99,7 @@ class VRZOutputProgressDlg final : public VBaseDialog {
   bool m_isBurnJob = false;  // else the converter's
   Owned<AVBased::IBurnner> m_burner;
   QString m_driveToEject;  // afterwards; empty: none
-  bool m_cancelled = false;
+  bool m_cancelled = false, m_shutsDown = false;
   VRichMessageBox* m_question = nullptr;  // while the user is asked whether to cancel
   QTimer m_poll;
   QElapsedTimer m_clock;

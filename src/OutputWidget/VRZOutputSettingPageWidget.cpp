@@ -148,8 +148,7 @@ bool VRZOutputSettingPageWidget::checkOutputFileSize() {
           Buttons::Yes | Buttons::No, Buttons::No))
     return false;
 
-  const DVDCreateType type = m_output->GetDVDCreateType();
-  const bool makesImage = type != e_CreateFolder && type != e_CreateDisc && type != e_CreateDiscAndFolder;
+  const bool makesImage = m_output->GetEnableISO() || m_output->GetDVDCreateType() == e_CreateISOAndFolder;
   const qint64 need = makesImage ? 2 * size : size;
   const auto room = static_cast<qint64>(getPathDiskFreeSpace(m_output->GetOutputPath().toUtf8()));
   if (room > need) return true;

@@ -57,10 +57,11 @@ CBurning::~CBurning() { m_burners->SetDeviceMonitor(nullptr); }
 // Later, so that the window from which it is called has closed.
 void CBurning::slot_ActBurnDisc() { QTimer::singleShot(100ms, &m_quickBurn, &QWidget::show); }
 
-void CBurning::slot_burnDiscTaskFinished() { m_burnsMore = m_afterBurn.exec() == QDialog::Accepted; }
+void CBurning::slot_burnDiscTaskFinished() {
+  if (m_afterBurn.exec() == QDialog::Accepted) m_progress.KeepComputerOn();
+}
 
 void CBurning::slot_shutdownAfterComplete() {
-  if (std::exchange(m_burnsMore, false)) return;
   QProcess command;
   command.start("systemctl", {"poweroff"});
   command.waitForFinished(5000);

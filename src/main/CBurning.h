@@ -36,5 +36,4 @@ class CBurning final : public QObject {
   VRZBurnDiscFinishDlg m_afterBurn;
   VRZOutputCompleteDlg m_complete;
   VRZOutputProgressDlg m_progress;
-  bool m_burnsMore = false;  // after the job that has just ended
 };

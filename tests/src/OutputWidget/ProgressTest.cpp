@@ -248,6 +248,13 @@ TEST_F(ProgressDialog, SwitchesTheComputerOffOnlyAfterSuccess) {
   converter.task.state = tsRunning;
   Make({tick, [&] { converter.task.state = tsFinished; }});
   EXPECT_THAT(order, ElementsAre("finished", "off"));
+
+  Burn({tick});
+  EXPECT_EQ(order.size(), 3);
+  QObject::connect(&dialog, &VRZOutputProgressDlg::signal_burnDiscTaskFinished,
+                   [&] { dialog.KeepComputerOn(); });
+  Burn({tick});
+  EXPECT_EQ(order.size(), 3) << "the next disc is waiting";
   EXPECT_EQ(user.said.size(), 1) << "nobody is there to press OK";
 }
 
