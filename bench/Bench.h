@@ -1,5 +1,7 @@
 #pragma once
 
+#include <sys/resource.h>
+
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
@@ -36,20 +38,34 @@ inline void MakeFilm(const std::string& path, int seconds) {
       " -ac 2 -c:v libx264 -preset veryfast -b:v 10M -c:a aac " + path);
 }
 
-// Prints how long `ours` takes for each second of `theirs`. They alternate, so that a busy machine hinders
-// both.
+// Prints how long `ours` takes for each second of `theirs`, also in seconds of all processors, which other
+// work on the machine changes little. They alternate, so that it hinders both.
 template <class Ours, class Theirs>
 void Compare(const char* what, Ours ours, Theirs theirs, int rounds = 3) {
-  const auto seconds = [](auto& work) {
+  const auto processors = [] {
+    double seconds = 0;
+    for (const auto whose : {RUSAGE_SELF, RUSAGE_CHILDREN}) {
+      rusage usage;
+      getrusage(whose, &usage);
+      for (const timeval& time : {usage.ru_utime, usage.ru_stime})
+        seconds += static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_usec) / 1e6;
+    }
+    return seconds;
+  };
+  const auto seconds = [&](auto& work, double& busy) {
     const auto start = std::chrono::steady_clock::now();
+    busy -= processors();
     work();
+    busy += processors();
     return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
   };
   std::vector<double> ratios;
+  double busy = 0, theirsBusy = 0;
   for (int i = 0; i < rounds; ++i) {
-    const double time = seconds(ours);
-    ratios.push_back(time / seconds(theirs));
+    const double time = seconds(ours, busy);
+    ratios.push_back(time / seconds(theirs, theirsBusy));
   }
   std::sort(ratios.begin(), ratios.end());
-  std::printf("%s: %.2f (%.2f to %.2f)\n", what, ratios[ratios.size() / 2], ratios.front(), ratios.back());
+  std::printf("%s: %.2f (%.2f to %.2f), processors %.2f\n", what, ratios[ratios.size() / 2], ratios.front(),
+              ratios.back(), busy / theirsBusy);
 }
