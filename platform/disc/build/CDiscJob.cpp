@@ -129,8 +129,8 @@ void CDiscJob::Build() {
     const bool burned =
         !project_.settings.Burns() || Guard(false, [&] { return BurnDisc(disc, work.GetImage()), true; });
     const CBaseException failure(GetKavroException());
-    helpers_.ThrowIfCancelled();
-    delivered_ = work.Deliver(project_.settings.KeepsFolder(), project_.settings.KeepsImage());
+    delivered_ = work.Deliver(project_.settings.KeepsFolder(), project_.settings.KeepsImage(),
+                              [this] { helpers_.ThrowIfCancelled(); });
     if (!burned) throw failure;
   });
 }

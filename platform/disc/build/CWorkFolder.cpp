@@ -52,19 +52,28 @@ int TryLock(const std::string& path, int flags) {
   return -1;
 }
 
-void Flush(const std::string& path) {
-  const int fd = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
-  const bool flushed = fd >= 0 && ::fsync(fd) == 0;
-  const int error = errno;
-  if (fd >= 0) ::close(fd);
-  errno = error;
-  if (!flushed) ThrowSystemError("Can't write " + path);
+// In pieces, since a whole film may take a minute.
+void Flush(const std::string& path, const std::function<void()>& goOn) {
+  constexpr off_t piece = 32 << 20;
+  const int fd = KavroBased::file_open(path, 0);
+  try {
+    for (off_t at = 0; at < ::lseek(fd, 0, SEEK_END) && fs::is_regular_file(path); at += piece) {
+      goOn();
+      ::sync_file_range(fd, at, piece,
+                        SYNC_FILE_RANGE_WAIT_BEFORE | SYNC_FILE_RANGE_WRITE | SYNC_FILE_RANGE_WAIT_AFTER);
+    }
+    if (::fsync(fd) != 0) ThrowSystemError("Can't write " + path);
+  } catch (...) {
+    ::close(fd);
+    throw;
+  }
+  ::close(fd);
 }
 
-void FlushTree(const std::string& folder) {
+void FlushTree(const std::string& folder, const std::function<void()>& goOn) {
   for (const fs::directory_entry& entry : fs::recursive_directory_iterator(folder))
-    Flush(entry.path().string());
-  Flush(folder);
+    Flush(entry.path().string(), goOn);
+  Flush(folder, goOn);
 }
 
 // False when something stands there already.
@@ -108,9 +117,9 @@ CWorkFolder::~CWorkFolder() {
   if (lock_ >= 0) ::close(lock_);
 }
 
-std::vector<std::string> CWorkFolder::Deliver(bool folder, bool image) {
-  if (folder) FlushTree(GetDisc());
-  if (image) Flush(GetImage());
+std::vector<std::string> CWorkFolder::Deliver(bool folder, bool image, const std::function<void()>& goOn) {
+  if (folder) FlushTree(GetDisc(), goOn);
+  if (image) Flush(GetImage(), goOn);
   for (int number = 1;; ++number) {
     const std::string target = output_ + "/" + Numbered(name_, number);
     if (folder && !Move(GetDisc(), target)) continue;
@@ -118,7 +127,7 @@ std::vector<std::string> CWorkFolder::Deliver(bool folder, bool image) {
       if (folder && !Move(target, GetDisc())) ThrowSystemError("Can't make " + target);
       continue;
     }
-    Flush(output_);
+    Flush(output_, [] {});
     std::vector<std::string> results;
     if (folder) results.push_back(target);
     if (image) results.push_back(target + ".iso");

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -19,8 +20,9 @@ class CWorkFolder {
   std::string GetImage() const { return path_ + "/disc.iso"; }
 
   // Flushes what is kept to the disk and moves it to <output>/<name>/VIDEO_TS and <output>/<name>.iso. A name
-  // that is taken gets a number: nothing is ever replaced. Returns where they are now.
-  std::vector<std::string> Deliver(bool folder, bool image);
+  // that is taken gets a number: nothing is ever replaced. Returns where they are now. goOn is called before
+  // that, again and again; what it throws ends the work.
+  std::vector<std::string> Deliver(bool folder, bool image, const std::function<void()>& goOn);
 
  private:
   std::string output_, name_, path_;

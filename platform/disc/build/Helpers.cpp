@@ -64,7 +64,8 @@ std::string CHelper::Told() const {
   for (std::string line; std::getline(log, line);) {
     if (const size_t shown = line.rfind('\r'); shown != std::string::npos) line.erase(0, shown + 1);
     if (line.starts_with("ERR:"))
-      errors += (errors.empty() ? "" : "; ") + line.substr(std::min(line.find_first_not_of(" ", 4), line.size()));
+      errors +=
+          (errors.empty() ? "" : "; ") + line.substr(std::min(line.find_first_not_of(" ", 4), line.size()));
     if (!line.empty()) last = line;
   }
   // dvdauthor doesn't know why it can't write.
