@@ -1,5 +1,6 @@
 #include <tinyxml.h>
 
+#include <algorithm>
 #include <charconv>
 #include <cstring>
 #include <map>
@@ -177,12 +178,12 @@ class CProfile final : public IProfile {
   }
 
   void Remove(TiXmlElement* parent, ITixmlNode* child) {
-    for (const auto& [element, node] : nodes_)
-      if (node.get() == child && element->Parent() == parent) {
-        Forget(element);
-        parent->RemoveChild(element);
-        return;
-      }
+    const auto found = std::find_if(nodes_.begin(), nodes_.end(),
+                                    [&](const auto& known) { return known.second.get() == child; });
+    if (found == nodes_.end() || found->first->Parent() != parent) return;
+    TiXmlElement* element = found->first;
+    Forget(element);
+    parent->RemoveChild(element);
   }
 
  private:
