@@ -21,7 +21,7 @@ struct RZImportedFile {
 
 RZImportedFile OpenMediaFile(AVBased::IAVManager* manager, const QString& path);  // any thread
 
-// Opens files one after another on its own thread.
+// Opens files, a few at once, and tells of them in their order, on a thread of its own.
 class CRZMediaSrcImporter final : public QObject, private KavroBased::CKavroBasedThread {
   Q_OBJECT
 

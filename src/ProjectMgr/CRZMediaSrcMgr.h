@@ -12,14 +12,14 @@ class CRZPicGroupItem;
 struct RZImportedFile;
 
 // Brings files into the project and makes every other change that the source list and the editors ask for.
-// Files are opened on a thread of their own; the model is touched on the GUI thread alone, and all signals
+// Files are opened on threads of their own; the model is touched on the GUI thread alone, and all signals
 // come there. Whoever holds an item lets go of it before the slot that removes it runs.
 class CRZMediaSrcMgr : public QObject {
   Q_OBJECT
 
  public:
   explicit CRZMediaSrcMgr(QObject* parent = nullptr);
-  ~CRZMediaSrcMgr() override;  // waits for the file that is being opened
+  ~CRZMediaSrcMgr() override;  // waits for the files that are being opened
 
   // Once, before anything is imported. Neither model nor manager is owned.
   void SetAVManager(AVBased::IAVManager* manager) { m_manager = manager; }
