@@ -65,7 +65,7 @@ Owned<ICropPan> MakeCropPan(const SETimeLineItem& item) {
 
 }  // namespace
 
-COpenItem::COpenItem(IAVManager& manager, const SETimeLine& timeline, SETimeLineItem& item,
+COpenItem::COpenItem(IAVManager& manager, const SETimeLine& timeline, const SETimeLineItem& item,
                      const PlayOptions& options)
     : manager_(manager), item_(item), mode_(timeline.mode) {
   if (item.trim_start_feature != 0 || item.trim_end_feature != 0)
@@ -180,14 +180,28 @@ void COpenItem::AddWaterMark(IAVComposite& composite, const tagWaterMarkNode& wa
   }
 }
 
+void COpenItem::Prepare() {
+  if (mode_ == tmAudioOnly) return;
+  used_ = true;
+  IRawAudioFrame* audio = nullptr;
+  IRawVideoFrame* video = nullptr;
+  if ((item_.trim_start == 0 || source_->Seek(item_.trim_start)) &&
+      source_->ReadFrame(&audio, &video, nullptr, dtVideo) && video)
+    first_.reset(video->Clone());
+}
+
 void COpenItem::Start(unsigned offset, int at, CReplaceAudioSource* replacement, const SoundFormat& silence) {
   const unsigned position = item_.trim_start + offset;
-  if ((position != 0 || frames_) && !source_->Seek(position)) ThrowAbout(item_.source, "Seeking failed");
+  if (offset != 0) first_.reset();
+  if (!first_ && (position != 0 || used_) && !source_->Seek(position))
+    ThrowAbout(item_.source, "Seeking failed");
+  used_ = true;
   if (replacement_) replacement_->Seek(offset);
   for (const VideoEffect& effect : effects_) effect.filter->SeekTo(static_cast<int>(offset));
   if (compositor_) compositor_->SeekTo(static_cast<int>(offset));
   if (!replacement && replacement_) replacement = &*replacement_;
-  frames_.emplace(source_.get(), ClipSpan{position, item_.trim_end, at}, mode_, replacement, silence);
+  frames_.emplace(source_.get(), std::move(first_), ClipSpan{position, item_.trim_end, at}, mode_,
+                  replacement, silence);
 }
 
 IRawVideoFrame* COpenItem::Draw(IRawVideoFrame* frame, int position) {

@@ -20,11 +20,15 @@ struct PlayOptions {
 // An item of a timeline while it plays: its clip, and what changes its pictures.
 class COpenItem {
  public:
-  // Throws an error that names the file. An item without an end of its own learns its duration here.
-  // Item, timeline and manager must outlive the object.
-  COpenItem(IAVManager& manager, const SETimeLine& timeline, SETimeLineItem& item,
+  // Throws an error that names the file. The manager must outlive the object.
+  COpenItem(IAVManager& manager, const SETimeLine& timeline, const SETimeLineItem& item,
             const PlayOptions& options);
 
+  // An item without an end of its own learns it from its clip. ms
+  unsigned GetDuration() const { return item_.duration; }
+
+  // Reads the first picture already, so that starting at the beginning takes no time.
+  void Prepare();
   // Frames from that many ms into the item, which is where the timeline stands at `at`.
   // replacement: the sound of the whole timeline, or null.
   void Start(unsigned offset, int at, CReplaceAudioSource* replacement, const SoundFormat& silence);
@@ -49,7 +53,7 @@ class COpenItem {
   void AddWaterMark(IAVComposite& composite, const tagWaterMarkNode& watermark);
 
   IAVManager& manager_;
-  SETimeLineItem& item_;
+  SETimeLineItem item_;
   const SimpleEditTimeLineMode mode_;
   Owned<IAVSource> source_, replacementSource_;
   std::optional<CReplaceAudioSource> replacement_;
@@ -58,6 +62,8 @@ class COpenItem {
   Owned<IImageConverter> converter_;
   std::vector<VideoEffect> effects_;
   Owned<IVideoFilter> compositor_;
+  Owned<IRawVideoFrame> first_;  // read by Prepare
+  bool used_ = false;            // the source may stand anywhere
   std::optional<CTrimedAVSource> frames_;
 };
 

@@ -107,6 +107,7 @@ int CSimpleEditAVSource::ReadFrame(IRawAudioFrame** audio, IRawVideoFrame** vide
         Throw(e_EndOfTimeline, "End of timeline");
       }
       if (flags) *flags = flags_;
+      PrepareNext();
       if (!ReadItem(audio, video, want)) {
         at_ = item_->GetFrames().GetLastTimeStamp();
         LeaveItem();
@@ -133,7 +134,8 @@ bool CSimpleEditAVSource::EnterItem() {
     if (options_.preview && item.failed) continue;
     try {
       if (!item_) {
-        item_ = std::make_unique<COpenItem>(*manager_, timeline_, item, options_);
+        item_ = prepared_.valid() && preparedIndex_ == index_ ? prepared_.get() : Open(index_);
+        item.duration = item_->GetDuration();
         if (!Tell(item_->GetSource())) {
           LeaveItem();
           continue;
@@ -152,6 +154,26 @@ bool CSimpleEditAVSource::EnterItem() {
     return true;
   }
   return false;
+}
+
+std::unique_ptr<COpenItem> CSimpleEditAVSource::Open(int index) const {
+  return std::make_unique<COpenItem>(*manager_, timeline_, *std::next(timeline_.items.begin(), index),
+                                     options_);
+}
+
+// A player would have to wait at every cut.
+void CSimpleEditAVSource::PrepareNext() {
+  constexpr int aheadMs = 2000;
+  const int next = index_ + 1, start = at_ - static_cast<int>(offset_),
+            end = start + static_cast<int>(item_->GetDuration());
+  if (!options_.preview || next == timeline_.GetItemCount() || time_ + aheadMs < end) return;
+  if (prepared_.valid() && preparedIndex_ == next) return;
+  preparedIndex_ = next;
+  prepared_ = std::async(std::launch::async, [this, next] {
+    std::unique_ptr<COpenItem> item = Open(next);
+    item->Prepare();
+    return item;
+  });
 }
 
 void CSimpleEditAVSource::LeaveItem() {

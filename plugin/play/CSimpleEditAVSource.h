@@ -1,5 +1,6 @@
 #pragma once
 
+#include <future>
 #include <memory>
 #include <optional>
 
@@ -39,6 +40,8 @@ class CSimpleEditAVSource final : public IAVSource, public IAVSourcePropertySet 
   ~CSimpleEditAVSource() = default;
 
   bool EnterItem();  // false: there is none left
+  std::unique_ptr<COpenItem> Open(int index) const;
+  void PrepareNext();  // opens it while this one still plays
   void LeaveItem();
   bool Tell(IAVSource* source);  // false: the listener refuses the item
   bool ReadItem(IRawAudioFrame** audio, IRawVideoFrame** video, DesireType want);  // false: it is over
@@ -66,6 +69,9 @@ class CSimpleEditAVSource final : public IAVSource, public IAVSourcePropertySet 
   Owned<IAudioResampler> resampler_;
   Owned<IAVSource> replacementSource_;
   std::optional<CReplaceAudioSource> replacement_;  // of the whole timeline's sound
+
+  int preparedIndex_ = -1;
+  std::future<std::unique_ptr<COpenItem>> prepared_;  // the last member: it uses the others until it is done
 };
 
 }  // namespace AVBased

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <limits>
+#include <utility>
 
 #include "KavroBased/service/Exception.h"
 
@@ -17,17 +18,20 @@ constexpr int64_t ownRounding = audioTicksPerMs / 20;  // less is ours
 constexpr int endless = std::numeric_limits<int>::max();
 constexpr int usualShortfallMs = 1000;  // by which streams end before their file
 
-IRawAudioFrame* Copy(IRawAudioFrame* frame) {
-  IRawAudioFrame* copy = frame->Clone();
+template <class Frame>
+Frame* Copy(Frame* frame) {
+  Frame* copy = frame->Clone();
   if (!copy) ThrowPending("No enough memory");
   return copy;
 }
 
 }  // namespace
 
-CTrimedAVSource::CTrimedAVSource(IAVSource* source, const ClipSpan& span, SimpleEditTimeLineMode mode,
-                                 CReplaceAudioSource* replacement, const SoundFormat& silence)
+CTrimedAVSource::CTrimedAVSource(IAVSource* source, Owned<IRawVideoFrame> first, const ClipSpan& span,
+                                 SimpleEditTimeLineMode mode, CReplaceAudioSource* replacement,
+                                 const SoundFormat& silence)
     : source_(source),
+      first_(std::move(first)),
       span_(span),
       whole_(span.end == toTheEnd ? endless : static_cast<int>(std::max(span.end, span.start) - span.start)),
       replacement_(replacement),
@@ -70,10 +74,17 @@ bool CTrimedAVSource::GetFrame(IRawAudioFrame** audio, IRawVideoFrame** video, D
 void CTrimedAVSource::Read(DesireType want, IRawAudioFrame** audio, IRawVideoFrame** video) {
   IRawAudioFrame* sound = nullptr;
   IRawVideoFrame* picture = nullptr;
-  if (!source_->ReadFrame(&sound, &picture, nullptr, want)) {
+  if (first_ && want == dtVideo) {
+    out_ = std::move(first_);
+    picture = out_.get();
+  } else if (!source_->ReadFrame(&sound, &picture, nullptr, want)) {
     if (!source_->Eof()) ThrowPending("Reading failed");
-    soundGoesOn_ = picturesGoOn_ = false;
+    soundGoesOn_ = false;
+    picturesGoOn_ = first_ != nullptr;
     return;
+  } else if (first_ && picture) {
+    out_ = std::exchange(first_, Owned<IRawVideoFrame>(Copy(picture)));
+    picture = out_.get();
   }
   if (picture) {
     const bool outside = picture->GetTimeStamp() - static_cast<int>(span_.start) >= whole_;

@@ -21,10 +21,11 @@ struct ClipSpan {
 // span's first instant on, sound without a gap from there to the end.
 class CTrimedAVSource {
  public:
-  // source and replacement stay the caller's. replacement: heard instead of the clip's own sound, may be
-  // null. silence: the format of sound that a clip lacks.
-  CTrimedAVSource(IAVSource* source, const ClipSpan& span, SimpleEditTimeLineMode mode,
-                  CReplaceAudioSource* replacement, const SoundFormat& silence);
+  // source and replacement stay the caller's. first: a picture that was read from the source already, or
+  // null. replacement: heard instead of the clip's own sound, may be null. silence: the format of sound that
+  // a clip lacks.
+  CTrimedAVSource(IAVSource* source, Owned<IRawVideoFrame> first, const ClipSpan& span,
+                  SimpleEditTimeLineMode mode, CReplaceAudioSource* replacement, const SoundFormat& silence);
 
   // Frames stamped on the timeline, valid until the next call. want as in IAVSource.
   // False: the clip is over. Throws when reading fails.
@@ -45,6 +46,8 @@ class CTrimedAVSource {
 
   // Times without a unit are 100 ns since the span's start.
   IAVSource* source_;
+  Owned<IRawVideoFrame> first_,
+      out_;  // the picture before the source's next one, and when it is with the reader
   const ClipSpan span_;
   const int whole_;  // the span's length, ms
   CReplaceAudioSource* replacement_;

@@ -42,6 +42,11 @@ class PlayTimeLine : public testing::Test {
         manager.CreateSource(Save().c_str(), "Tesselin", nullptr, nullptr, nullptr, nullptr));
   }
 
+  static void TellPlayer(IAVSource* source, int isPlayer) {
+    static_cast<IAVSourcePropertySet*>(source->GetInterface("IAVSourceSetProperty"))
+        ->SetProperty(spDesireFromPlayer, isPlayer);
+  }
+
   const std::string folder = testing::TempDir() + "play-" + std::to_string(::getpid()) + "/";
   CFakeManager manager;
   CSimpleEditTimeLine line{&manager};
@@ -53,19 +58,23 @@ TEST_F(PlayTimeLine, ClipsJoinWithoutAnythingFromBeyondTheirCuts) {
   Add("a", 1000, 3000);
   Add("b", 520, 1520);
   line.SetFrameRate(25);
-  const Played played = Play(Open().get(), SourceTime);
-  EXPECT_TRUE(played.finished);
-  ExpectConstantRate(played, 25);
-  ASSERT_EQ(played.pictures.size(), 75u);
-  for (int i = 0; i < 75; ++i)
-    ASSERT_EQ(played.pictures[i].source, i < 50 ? 1000 + i * 40 : 520 + (i - 50) * 40);
+  for (const int player : {0, 1}) {  // for which the second clip is opened ahead
+    const Owned<IAVSource> source = Open();
+    TellPlayer(source.get(), player);
+    const Played played = Play(source.get(), SourceTime);
+    EXPECT_TRUE(played.finished);
+    ExpectConstantRate(played, 25);
+    ASSERT_EQ(played.pictures.size(), 75u);
+    for (int i = 0; i < 75; ++i)
+      ASSERT_EQ(played.pictures[i].source, i < 50 ? 1000 + i * 40 : 520 + (i - 50) * 40);
 
-  ExpectUnbroken(played);
-  const std::vector<int16_t> samples = played.GetSamples();
-  ASSERT_EQ(samples.size(), 3u * 48000);
-  for (int i = 0; i < 3 * 48000; ++i) {
-    const int sample = i < 96000 ? 48000 + i : 24960 + i - 96000;
-    ASSERT_EQ(samples[i], sample % fakeSampleCycle + 1) << i;
+    ExpectUnbroken(played);
+    const std::vector<int16_t> samples = played.GetSamples();
+    ASSERT_EQ(samples.size(), 3u * 48000);
+    for (int i = 0; i < 3 * 48000; ++i) {
+      const int sample = i < 96000 ? 48000 + i : 24960 + i - 96000;
+      ASSERT_EQ(samples[i], sample % fakeSampleCycle + 1) << i;
+    }
   }
 }
 
@@ -164,8 +173,7 @@ TEST_F(PlayTimeLine, AMissingClipIsAnErrorThatOnlyAPlayerPasses) {
     EXPECT_TRUE(played.pictures.empty());
   }
 
-  static_cast<IAVSourcePropertySet*>(source->GetInterface("IAVSourceSetProperty"))
-      ->SetProperty(spDesireFromPlayer, 1);
+  TellPlayer(source.get(), 1);
   source->Seek(0);
   played = Play(source.get(), SourceTime);
   EXPECT_TRUE(played.finished);
