@@ -74,8 +74,6 @@ void CAppVariableInfo::InitInfos() {
           [&](const QVariant& use) { return use.toBool() && hardware->EnableUseAMDEnc(); });
   correct(VARIABLE_INFO_USECUDAENC,
           [&](const QVariant& use) { return use.toBool() && hardware->EnableUseCUDAEnc(); });
-
-  LoadAccessKey();
 }
 
 void CAppVariableInfo::Sync() {
@@ -90,18 +88,19 @@ void CAppVariableInfo::Sync() {
 }
 
 // The media access key is a secret: the credential store keeps it, never the settings file. Only a file from
-// an older version may still hold one in the clear, until the store has taken it.
+// an older version may still hold one in the clear, until the store has taken it. The store may ask the user
+// for a password, so it is left alone until somebody wants the key.
 void CAppVariableInfo::LoadAccessKey() {
-  if (!m_credentials) {
-    m_credentials.reset(CreateCredentialStore(QCoreApplication::organizationName().toUtf8()));
-    std::string key;
-    if (m_credentials && m_credentials->Read(STR_APPVARINFO_TIVO_MEDIA_ACCESS_KEY, key) == CredResult::Found)
-      m_keptAccessKey = QString::fromStdString(key);
-  }
+  if (m_credentials) return;
+  m_credentials.reset(CreateCredentialStore(QCoreApplication::organizationName().toUtf8()));
+  std::string key;
+  if (m_credentials && m_credentials->Read(STR_APPVARINFO_TIVO_MEDIA_ACCESS_KEY, key) == CredResult::Found)
+    m_keptAccessKey = QString::fromStdString(key);
   if (!m_keptAccessKey.isEmpty()) m_mapVarInfos[STR_APPVARINFO_TIVO_MEDIA_ACCESS_KEY] = m_keptAccessKey;
 }
 
 void CAppVariableInfo::SaveAccessKey(QSettings& file) {
+  if (file.contains(STR_APPVARINFO_TIVO_MEDIA_ACCESS_KEY)) LoadAccessKey();
   const QString key = m_mapVarInfos.value(STR_APPVARINFO_TIVO_MEDIA_ACCESS_KEY).toString();
   // Untouched, it is none of our business: a keyring that was locked at the start may hold one.
   bool kept = key == m_keptAccessKey;
@@ -112,6 +111,7 @@ void CAppVariableInfo::SaveAccessKey(QSettings& file) {
 }
 
 QVariant CAppVariableInfo::GetInfoValue(QString key, QVariant def) {
+  if (key == STR_APPVARINFO_TIVO_MEDIA_ACCESS_KEY) LoadAccessKey();
   if (key == VARIABLE_INFO_CURSKIN_PATH) {
     const QString skins = GetInfoValue(DEF_XML_STR_SKIN_DIR_NAME).toString();
     const QString name = GetInfoValue(VARIABLE_INFO_CURSKIN_NAME).toString();
@@ -133,6 +133,7 @@ bool CAppVariableInfo::SetInfoValue(QString key, QVariant value) {
       (key == VARIABLE_INFO_USEAMDENC && !hardware->EnableUseAMDEnc()) ||
       (key == VARIABLE_INFO_H264DECODER_INDEX && !hardware->EnableH264Decoder(value.toInt())))
     return false;
+  if (key == STR_APPVARINFO_TIVO_MEDIA_ACCESS_KEY) LoadAccessKey();
   m_mapVarInfos[key] = value;
   if (key == VARIABLE_INFO_CURSKIN_NAME)
     m_mapVarInfos[VARIABLE_INFO_CURSKIN_PATH] =

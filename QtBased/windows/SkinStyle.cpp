@@ -35,6 +35,13 @@ int SkinStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWidg
   }
 }
 
+// Every tool bar asks for the sign that there is more of it. Ours never has more, and reading that one picture
+// would load the plug-ins of all formats at every start.
+QIcon SkinStyle::standardIcon(StandardPixmap icon, const QStyleOption* option, const QWidget* widget) const {
+  const bool more = icon == SP_ToolBarHorizontalExtensionButton || icon == SP_ToolBarVerticalExtensionButton;
+  return more ? QIcon() : QProxyStyle::standardIcon(icon, option, widget);
+}
+
 // Buttons that lie in the dialog itself, not in a frame that the skin can pad, keep off its edges.
 void SkinStyle::polish(QWidget* widget) {
   QProxyStyle::polish(widget);

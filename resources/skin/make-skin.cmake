@@ -97,29 +97,28 @@ foreach(row ${rows})
   list(GET row 4 picture)
   set(b "${window} #${button}")
   math(EXPR padding "(${outer} - ${size}) / 2 - 2")
-  list(LENGTH row columns)
-  if(columns GREATER 5)
-    list(GET row 5 checked)
-    set(ground transparent)
-    set(on ${checked})
-  else()
-    set(checked ${picture})
-    set(ground ${selection})
-    set(on ${picture}-on)
-  endif()
   set(radius 8)
   if(outer LESS 28)
     set(radius 6)
   endif()
   list(APPEND all "${b}")
   string(APPEND css "
-${b} { min-width:${size}px; max-width:${size}px; min-height:${size}px; max-height:${size}px; padding:${padding}px; border-radius:${radius}px; image:${url}/${picture}.svg\") }
-${b}:hover { image:${url}/${picture}-hover.svg\") }
-${b}:pressed { image:${url}/${picture}.svg\") }
-${b}:checked { background:${ground}; image:${url}/${on}.svg\") }
-${b}:checked:hover { image:${url}/${checked}-hover.svg\") }
-${b}:disabled { image:${url}/${picture}-off.svg\") }
+${b} { min-width:${size}px; max-width:${size}px; min-height:${size}px; max-height:${size}px; padding:${padding}px; border-radius:${radius}px; image:${url}/${picture}.svg\") }")
+  list(LENGTH row columns)
+  if(columns EQUAL 5)
+    string(APPEND css "
+${b}:checked { background:${selection}; image:${url}/${picture}-on.svg\") }")
+  endif()
+  string(APPEND css "
+${b}:hover:!pressed { image:${url}/${picture}-hover.svg\") }
+${b}:disabled { image:${url}/${picture}-off.svg\") }")
+  if(columns GREATER 5)
+    list(GET row 5 checked)
+    string(APPEND css "
+${b}:checked { image:${url}/${checked}.svg\") }
+${b}:checked:hover:!pressed { image:${url}/${checked}-hover.svg\") }
 ${b}:checked:disabled { image:${url}/${checked}-off.svg\") }")
+  endif()
 endforeach()
 function(shared state rule)
   list(TRANSFORM all APPEND "${state}" OUTPUT_VARIABLE selectors)
@@ -130,6 +129,5 @@ shared("" "border:2px solid transparent; background:transparent")
 shared(":hover" "background:${raised-hover}")
 shared(":pressed" "background:${raised-pressed}")
 shared(":focus" "border-color:${accent}")
-shared(":disabled" "background:transparent")
 string(REPLACE "/* picture buttons */" "${shared}" css "${css}")
 file(WRITE ${TO}/skin.css "${css}\n")

@@ -1,3 +1,4 @@
+#include <QImageReader>
 #include <QPainter>
 #include <QWidget>
 #include <cmath>
@@ -75,9 +76,10 @@ void CRZVideoPlayer::SetResultDrawRect(const rect_t& picture) {
 }
 
 void CRZVideoPlayer::SetEmptyViewImagePath(const QString& path) {
-  const double ratio = m_view ? m_view->devicePixelRatioF() : 1;
+  QImageReader reader(PictureFor(m_view ? m_view->devicePixelRatioF() : 1, path), "png");
+  reader.setAutoDetectImageFormat(false);  // which would load the plug-ins of all formats, at every start
   const auto lock = LockDrawing();
-  m_empty = QImage(PictureFor(ratio, path));
+  m_empty = reader.read();
 }
 
 void CRZVideoPlayer::SetPreviewBtnPicInfo(const QImage* picture, const QRect& place) {

@@ -2,8 +2,6 @@
 
 #include "Components/StoredChoices.h"
 #include "KavroBased/service/Exception.h"
-#include "QtBased/AppConfigure/AppConfigKeys.h"
-#include "QtBased/AppConfigure/CAppVariableInfo.h"
 
 CServices::CServices(const QString& appFolder) {
   const auto need = [](auto* service, const QString& name) {
@@ -40,8 +38,4 @@ CServices::CServices(const QString& appFolder) {
   load(profile, "Profile.xml");
   load(ntsc, "NTSC.xml");
   load(pal, "PAL.xml");
-
-  const QVariant key =
-      CAppVariableInfo::GetInstance()->GetInfoValue(STR_APPVARINFO_TIVO_MEDIA_ACCESS_KEY, QString(""));
-  media->SetProperty(AVBased::optNameTiVoMediaAccessKey, key.toString().toUtf8());
 }

@@ -52,9 +52,8 @@ RZMainWindow::RZMainWindow(IProductPlatform* platform, QWidget* parent)
   m_ui->setupUi(this);
   initMainToolBar();
   initSourcePage();
-  m_burning = std::make_unique<CBurning>(this, *m_services, *m_project);
-  AddPage(m_ui->btnBurnPage, m_burning->GetPage(), false, true);
-  connect(m_ui->btnQucikburn, &QToolButton::clicked, m_burning.get(), &CBurning::slot_ActBurnDisc);
+  AddPage(m_ui->btnBurnPage, [this] { return GetBurning().GetPage(); }, false, true);
+  connect(m_ui->btnQucikburn, &QToolButton::clicked, this, &RZMainWindow::slot_ActBurnDisc);
   m_ui->btnSourcePage->click();
   connect(&m_project->menus, &CRZMenuMgr::signal_EnalbeMenuStateChanged, this,
           &RZMainWindow::updateOutputMenuMode);
@@ -88,9 +87,10 @@ void RZMainWindow::QuitApp(IProductConfig::ProductQuitReason) {
 
 // ---- Pages
 
-void RZMainWindow::AddPage(VRZLabelButton* button, QWidget* page, bool withSizeStrip, bool needsContent) {
-  m_ui->wMain->addWidget(page);
-  connect(button, &QAbstractButton::clicked, this, [=, this] {
+void RZMainWindow::AddPage(VRZLabelButton* button, std::function<QWidget*()> make, bool withSizeStrip,
+                           bool needsContent) {
+  connect(button, &QAbstractButton::clicked, this, [=, this, page = static_cast<QWidget*>(nullptr)]() mutable {
+    if (!page) m_ui->wMain->addWidget(page = make());
     m_ui->wMain->setCurrentWidget(page);
     page->setFocus();  // else the first control there gets it
     m_ui->frameSizeCalc->setVisible(withSizeStrip);
@@ -100,6 +100,13 @@ void RZMainWindow::AddPage(VRZLabelButton* button, QWidget* page, bool withSizeS
   else
     button->setEnabled(true);
 }
+
+CBurning& RZMainWindow::GetBurning() {
+  if (!m_burning) m_burning = std::make_unique<CBurning>(this, *m_services, *m_project);
+  return *m_burning;
+}
+
+void RZMainWindow::slot_ActBurnDisc() { GetBurning().slot_ActBurnDisc(); }
 
 void RZMainWindow::slot_checkSourceEmpty(bool empty) {
   for (QWidget* button : m_contentButtons) button->setEnabled(!empty);
@@ -113,7 +120,7 @@ void RZMainWindow::initSourcePage() {
   VRZSourcePageWidget* page = m_sourcePage.get();
   VRZSourceDataWidget* list = page->GetSourceDataWidget();
   CRZMediaSrcMgr* sources = &m_project->sources;
-  AddPage(m_ui->btnSourcePage, page, true, false);
+  AddPage(m_ui->btnSourcePage, [page] { return page; }, true, false);
   page->SetAVManager(m_services->media.get());
   page->SetSkinPath(GetSkinPath());
   page->SetSourceData(&m_project->data);
@@ -198,7 +205,7 @@ void RZMainWindow::ReTranslate() {
   QMenu* file = menuBar()->addMenu(tr("File", "文件"));
   file->addAction(tr("Add Files", "添加文件"), this, &RZMainWindow::slot_ActImportFiles);
   file->addSeparator();
-  file->addAction(tr("Quick Burn", "快速刻录"), m_burning.get(), &CBurning::slot_ActBurnDisc);
+  file->addAction(tr("Quick Burn", "快速刻录"), this, &RZMainWindow::slot_ActBurnDisc);
   file->addSeparator();
   file->addAction(tr("Exit", "退出"), this, &QWidget::close);
 

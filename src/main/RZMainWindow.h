@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QMainWindow>
+#include <functional>
 #include <memory>
 
 #include "main/CProject.h"
@@ -27,6 +28,7 @@ class RZMainWindow final : public QMainWindow, IProductConfig::IConfigCallBack, 
   void slot_checkSourceEmpty(bool empty);
   void slot_BeforeHideShowEvent(bool& leaves);
   void slot_ActImportFiles();
+  void slot_ActBurnDisc();
   void slot_ShowPreferenceDlg();
   void slot_ShowAbout();
   void updateOutputMenuMode();
@@ -38,9 +40,10 @@ class RZMainWindow final : public QMainWindow, IProductConfig::IConfigCallBack, 
 
   void initSourcePage();
   void initMainToolBar();
-  // Pages come in the order of their buttons. A button whose page isn't there yet stays disabled; one whose
-  // page needs something to show is enabled as soon as the project has it.
-  void AddPage(VRZLabelButton* button, QWidget* page, bool withSizeStrip, bool needsContent);
+  // A page is only made when its button is first clicked, so that the window opens at once. A button without a
+  // page stays disabled; one whose page needs something to show is enabled as soon as the project has it.
+  void AddPage(VRZLabelButton* button, std::function<QWidget*()> make, bool withSizeStrip, bool needsContent);
+  CBurning& GetBurning();  // made when it is first asked for
   void LoadMainWindowConfig();
   void SaveMainWindowConfig();
 

@@ -52,9 +52,10 @@ class CRecordReader {
 
   // Most pictures tell in their first bytes; those with a palette must be read.
   static bool HasAlpha(const char* path) {
-    const QImage::Format format = QImageReader(path).imageFormat();
-    return QImage::toPixelFormat(format).alphaUsage() == QPixelFormat::UsesAlpha ||
-           QImage(path).hasAlphaChannel();
+    QImageReader reader(path, QFileInfo(path).suffix().toLower().toLatin1());
+    reader.setAutoDetectImageFormat(false);  // which would load the plug-ins of all formats
+    return QImage::toPixelFormat(reader.imageFormat()).alphaUsage() == QPixelFormat::UsesAlpha ||
+           reader.read().hasAlphaChannel();
   }
 
   // A mask cuts by its alpha.
