@@ -17,6 +17,15 @@ using KavroBased::CChildProcess;
 
 namespace {
 
+// Moves the only titleset of a disc to its place on another.
+void AddTitleset(const std::string& from, int number, const std::string& to) {
+  char name[16];
+  std::snprintf(name, sizeof name, "VTS_%02d", number);
+  for (const auto& file : std::filesystem::directory_iterator(from + "/VIDEO_TS"))
+    std::filesystem::rename(file, to + "/VIDEO_TS/" + file.path().filename().string().replace(0, 6, name));
+  KavroBased::delete_dir(from.c_str());
+}
+
 uintmax_t SizeOf(const std::string& folder) {
   uintmax_t size = 0;
   for (const auto& entry : std::filesystem::recursive_directory_iterator(folder))
@@ -120,7 +129,7 @@ void CDiscJob::Build() {
     Measure();
     Begin(dsTitles);
     pages_->Start();
-    for (size_t title = 0; title < project_.titles.size(); ++title) MakeTitle(title, disc);
+    MakeTitles(disc);
     MakeMainMenus(disc);
     if (project_.settings.KeepsImage()) Doing(deIso, [&] { MakeImage(disc, work.GetImage()); });
 
@@ -198,13 +207,43 @@ std::vector<std::string> CDiscJob::AuthorArguments(const std::string& control,
   return {"-o", disc, "-x", file};
 }
 
+// Two at once: alone, one can't keep all processors busy, least of all at its beginning and its end.
+void CDiscJob::MakeTitles(const std::string& disc) {
+  KavroBased::make_dir((disc + "/VIDEO_TS").c_str());
+  std::mutex mutex;  // of both below
+  size_t next = 0;
+  std::exception_ptr failure;
+  const auto work = [&] {
+    for (;;) {
+      std::unique_lock lock(mutex);
+      if (failure || next == project_.titles.size()) return;
+      const size_t title = next++;
+      lock.unlock();
+      try {
+        MakeTitle(title, disc);
+      } catch (...) {
+        lock.lock();
+        if (!failure) failure = std::current_exception();
+        helpers_.Cancel();  // ends the other one
+      }
+    }
+  };
+  std::thread second(work);
+  work();
+  second.join();
+  if (failure) std::rethrow_exception(failure);
+}
+
 void CDiscJob::MakeTitle(size_t title, const std::string& disc) {
   std::vector<PageVideos> videos;
   Doing(deMenu, [&] { videos = pages_->Take(title); });
 
+  // dvdauthor gives a title the next free number, so each is made in a folder of its own.
+  const int number = static_cast<int>(title) + 1;
+  const std::string own = disc + "-" + std::to_string(number);
+  KavroBased::make_dir(own.c_str());
   // The film goes straight into the structure: stored twice it would need twice the space.
-  CHelper author(helpers_, "dvdauthor",
-                 AuthorArguments(scheme_->ForTitle(static_cast<int>(title) + 1, videos), disc), folder_,
+  CHelper author(helpers_, "dvdauthor", AuthorArguments(scheme_->ForTitle(number, videos), own), folder_,
                  CChildProcess::Pipe);
   CHelperInput film(author);
   double reached = 0;
@@ -224,6 +263,7 @@ void CDiscJob::MakeTitle(size_t title, const std::string& disc) {
   });
   author.Finish();
   pages_->Drop(title);
+  Doing(deStructure, [&] { AddTitleset(own, number, disc); });
 }
 
 void CDiscJob::MakeMainMenus(const std::string& disc) {

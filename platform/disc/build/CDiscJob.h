@@ -37,6 +37,7 @@ class CDiscJob final : public KavroBased::CKavroBasedThread {
   void CheckLimits() const;
   void CheckDrive() const;
   void Measure();
+  void MakeTitles(const std::string& disc);
   void MakeTitle(size_t title, const std::string& disc);
   void MakeMainMenus(const std::string& disc);
   void CheckMenus(const std::string& disc) const;

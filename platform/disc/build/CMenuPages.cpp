@@ -84,7 +84,7 @@ std::vector<PageVideos> CMenuPages::Take(size_t menu) {
   std::vector<PageVideos> videos;
   std::unique_lock lock(mutex_);
   for (size_t i = 0; i < pages_.size(); ++i)
-    if (pages_[i].menu == menu) wanted_ = i + 1;
+    if (pages_[i].menu == menu) wanted_ = std::max(wanted_, i + 1);
   changed_.notify_all();
   for (Page& page : pages_) {
     if (page.menu != menu) continue;
