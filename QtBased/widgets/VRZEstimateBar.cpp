@@ -13,7 +13,7 @@ VRZEstimateBar::VRZEstimateBar(QWidget* parent)
   layout->setContentsMargins(0, 0, 0, 0);
   layout->setSpacing(0);
   layout->addWidget(fill_);
-  layout->addSpacerItem(new QSpacerItem(391, 20, QSizePolicy::Expanding, QSizePolicy::Minimum));
+  layout->addSpacerItem(new QSpacerItem(528, 20, QSizePolicy::Expanding, QSizePolicy::Minimum));
 }
 
 void VRZEstimateBar::SetPixInterval(int pixels) { interval_ = pixels; }

@@ -7,7 +7,8 @@
 
 VRZCalcOutputWidget::VRZCalcOutputWidget(QWidget* parent) : QFrame(parent), m_ui(new Ui_VRZCalcOutputWidget) {
   m_ui->setupUi(this);
-  m_ui->frameEstimate->setFixedWidth(528);
+  m_ui->frameEstimate->setMinimumWidth(474);  // for small screens: as far as a disc's limit
+  m_ui->frameEstimate->setMaximumWidth(528);
   m_estimate = new CDiscEstimate(
       {m_ui->cbxQuality, m_ui->lblSize, m_ui->frameEstimate, m_ui->btnD5, m_ui->btnD9}, 10, this);
 }

@@ -52,7 +52,8 @@ RZMainWindow::RZMainWindow(IProductPlatform* platform, QWidget* parent)
   m_ui->setupUi(this);
   initMainToolBar();
   initSourcePage();
-  AddPage(m_ui->btnBurnPage, [this] { return GetBurning().GetPage(); }, false, true);
+  AddPage(
+      m_ui->btnBurnPage, [this] { return GetBurning().GetPage(); }, false, true);
   connect(m_ui->btnQucikburn, &QToolButton::clicked, this, &RZMainWindow::slot_ActBurnDisc);
   m_ui->btnSourcePage->click();
   connect(&m_project->menus, &CRZMenuMgr::signal_EnalbeMenuStateChanged, this,
@@ -89,12 +90,17 @@ void RZMainWindow::QuitApp(IProductConfig::ProductQuitReason) {
 
 void RZMainWindow::AddPage(VRZLabelButton* button, std::function<QWidget*()> make, bool withSizeStrip,
                            bool needsContent) {
-  connect(button, &QAbstractButton::clicked, this, [=, this, page = static_cast<QWidget*>(nullptr)]() mutable {
-    if (!page) m_ui->wMain->addWidget(page = make());
-    m_ui->wMain->setCurrentWidget(page);
-    page->setFocus();  // else the first control there gets it
-    m_ui->frameSizeCalc->setVisible(withSizeStrip);
-  });
+  connect(button, &QAbstractButton::clicked, this,
+          [=, this, page = static_cast<QWidget*>(nullptr)]() mutable {
+            // Only what is shown says how small the window can be.
+            if (QWidget* left = m_ui->wMain->currentWidget())
+              left->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
+            m_ui->frameSizeCalc->setVisible(withSizeStrip);
+            if (!page) m_ui->wMain->addWidget(page = make());
+            page->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Preferred);
+            m_ui->wMain->setCurrentWidget(page);
+            page->setFocus();  // else the first control there gets it
+          });
   if (needsContent)
     m_contentButtons.append(button);
   else
@@ -120,7 +126,8 @@ void RZMainWindow::initSourcePage() {
   VRZSourcePageWidget* page = m_sourcePage.get();
   VRZSourceDataWidget* list = page->GetSourceDataWidget();
   CRZMediaSrcMgr* sources = &m_project->sources;
-  AddPage(m_ui->btnSourcePage, [page] { return page; }, true, false);
+  AddPage(
+      m_ui->btnSourcePage, [page] { return page; }, true, false);
   page->SetAVManager(m_services->media.get());
   page->SetSkinPath(GetSkinPath());
   page->SetSourceData(&m_project->data);
