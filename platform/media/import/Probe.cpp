@@ -89,6 +89,12 @@ bool Describe(const AVStream* stream, StreamInfo& info, StreamDetails& details) 
   return true;
 }
 
+bool IsInterlaced(const AVCodecParameters& codec) {
+  // Tapes of camcorders always are, and don't say so.
+  if (codec.field_order == AV_FIELD_UNKNOWN) return codec.codec_id == AV_CODEC_ID_DVVIDEO;
+  return codec.field_order > AV_FIELD_PROGRESSIVE;
+}
+
 void ReadTimecode(const AVFormatContext* context, FilmInfo& film) {
   if (std::string(context->iformat->name) != "mxf") return;
   const AVDictionaryEntry* text = av_dict_get(context->metadata, "timecode", nullptr, 0);
@@ -136,7 +142,7 @@ std::shared_ptr<const FilmInfo> Probe(const std::string& path) {
       info.duration =
           Seconds(begin, stream->time_base) + Seconds(stream->duration, stream->time_base) - origin;
     }
-    film->interlaced |= info.type == stVideo && stream->codecpar->field_order > AV_FIELD_PROGRESSIVE;
+    film->interlaced |= info.type == stVideo && IsInterlaced(*stream->codecpar);
     film->streams.push_back(info);
     film->details.push_back(std::move(details));
   }
