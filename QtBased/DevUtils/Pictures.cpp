@@ -1,5 +1,6 @@
 #include "QtBased/DevUtils/Pictures.h"
 
+#include <QColorSpace>
 #include <QFileInfo>
 #include <QImageReader>
 #include <QImageWriter>
@@ -32,8 +33,11 @@ QSize GetPictureSize(const QString& path) {
 QImage ReadPicture(const QString& path, QSize size) {
   Reader reader(path);
   if (size.isValid()) reader.setScaledSize(reader.LiesOnItsSide() ? size.transposed() : size);
-  const QImage picture = reader.read();
+  QImage picture = reader.read();
   if (picture.isNull()) Throw(e_General, path.toStdString() + ": " + reader.errorString().toStdString());
+  // Cameras count in colours of their own; films, discs and screens here know one kind.
+  if (picture.colorSpace().isValid()) picture.convertToColorSpace(QColorSpace::SRgb);
+  picture.setColorSpace({});
   return picture;
 }
 

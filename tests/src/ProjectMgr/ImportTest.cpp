@@ -68,6 +68,21 @@ TEST(Import, TakesWhatCanBeReadInOrderAndNamesTheRest) {
   EXPECT_LT(Difference(PictureOf(source, 10000).scaled(black.size()), black), 1) << "a song has no picture";
 }
 
+TEST(Import, KnowsPhotosOfPhonesAndTapesOfCamcorders) {
+  Project project;
+  ASSERT_EQ(project.Import(
+                {Clip("photo.avif",
+                      "-f lavfi -i color=red:s=64x48 -frames:v 1 -pix_fmt yuv420p -c:v libaom-av1 "
+                      "-still-picture 1 -cpu-used 8"),
+                 Clip("tape.dv", "-f lavfi -i testsrc2=size=720x576:rate=25:duration=0.2 -pix_fmt yuv420p")}),
+            QStringList());
+  const CRZPicGroupItem* slideshow = project.Title()->GetPicGroupItem();
+  ASSERT_TRUE(slideshow);
+  const QColor seen = slideshow->GetPicItem(0)->drawPicImageData().pixelColor(30, 20);
+  EXPECT_TRUE(seen.red() > 240 && seen.green() < 15 && seen.blue() < 15) << seen.name().toStdString();
+  EXPECT_TRUE(project.Film(1)->IsEnableDeinterlace());
+}
+
 TEST(Import, StopsAfterTheCurrentFile) {
   Project project;
   QStringList done;
