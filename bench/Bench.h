@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <string>
@@ -14,14 +15,23 @@
 
 // What the benchmarks share: a film, a clock and a fair comparison.
 
+// The program's folder for films. They are large, so it also goes when a benchmark gives up or is stopped.
 class CBenchFolder {
  public:
-  CBenchFolder() { KavroBased::make_dir(path_.c_str()); }
-  ~CBenchFolder() { KavroBased::delete_dir(path_.c_str()); }
+  CBenchFolder() {
+    KavroBased::make_dir(path_.c_str());
+    std::atexit(Remove);
+    for (const int end : {SIGINT, SIGTERM})
+      std::signal(end, [](int number) {
+        Remove();
+        std::_Exit(128 + number);
+      });
+  }
   std::string operator/(const std::string& name) const { return path_ + "/" + name; }
 
  private:
-  const std::string path_ = KavroBased::CTmpFile("", "").GetFilePathName();
+  static void Remove() { KavroBased::delete_dir(path_.c_str()); }
+  static inline const std::string path_ = KavroBased::CTmpFile("", "").GetFilePathName();
 };
 
 inline void Run(const std::string& command) {

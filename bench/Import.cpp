@@ -1,6 +1,6 @@
 // Importing 200 clips with their thumbnails, against ffprobe and one ffmpeg thumbnail for each of them.
 #include <QEventLoop>
-#include <QFile>
+#include <filesystem>
 
 #include "Bench.h"
 #include "ProjectMgr/CRZMediaSrcMgr.h"
@@ -10,8 +10,9 @@ int main() {
   MakeFilm(folder / "film.mp4", 5);
   QStringList clips;
   for (int i = 100; i < 300; ++i) {
-    clips.append(QString::fromStdString(folder / std::to_string(i)) + ".mp4");
-    QFile::copy(QString::fromStdString(folder / "film.mp4"), clips.back());
+    const std::string clip = folder / (std::to_string(i) + ".mp4");
+    std::filesystem::create_hard_link(folder / "film.mp4", clip);
+    clips.append(QString::fromStdString(clip));
   }
 
   const Owned<AVBased::IAVManager> media(CreateAVManager(PROGRAM_DIR, nullptr));
