@@ -335,16 +335,28 @@ void CRZMediaSrcMgr::slot_move_sourceItems_to(QList<IRZSourceItem*> items, IRZSo
 
 // ---- What editors give back
 
+void CRZMediaSrcMgr::RenewThumbnail(CRZVideoItem* film) {
+  if (film->GetCurStreamIndex(AVBased::stVideo) < 0) return;
+  CRZVideoItemPicGrapper grabber(m_manager, film);
+  grabber.SetEnableEffect(true);
+  grabber.SetEnableImgWatermark(true);
+  grabber.SetEnableTextWatermark(true);
+  grabber.SetEnableCrop(true);
+  grabber.GrapPic(film->GetThumbnailPicPath().toStdString(), e_PNG, 640, 480, true, true);
+}
+
 void CRZMediaSrcMgr::slot_changeVideoSourceStream(IRZSourceItem* item, IRZSourceItem* copy) {
   auto* film = dynamic_cast<CRZVideoItem*>(item);
   const auto* chosen = dynamic_cast<CRZVideoItem*>(copy);
   if (!film || !chosen || film->GetSrcFileFullPath() != chosen->GetSrcFileFullPath()) return;
   CRZTitleItem* title = m_data->GetSourceItemTitle(film);
   if (!title) return;
-  bool changed = false;
-  for (const AVBased::StreamType type : {AVBased::stVideo, AVBased::stAudio})
-    changed |= film->SetCurStreamIndex(type, chosen->GetCurStreamIndex(type));
-  if (changed) ContentEdited(title);
+  const auto take = [&](AVBased::StreamType type) {
+    return film->SetCurStreamIndex(type, chosen->GetCurStreamIndex(type));
+  };
+  const bool picture = take(AVBased::stVideo), sound = take(AVBased::stAudio);
+  if (picture) RenewThumbnail(film);
+  if (picture || sound) ContentEdited(title);
 }
 
 void CRZMediaSrcMgr::slot_videoEditDlg_accepted(CRZVideoItem* item, CRZVideoItem* edited) {
@@ -354,14 +366,7 @@ void CRZMediaSrcMgr::slot_videoEditDlg_accepted(CRZVideoItem* item, CRZVideoItem
   CRZTitleItem* title = m_data->GetSourceItemTitle(item);
   if (!title) return;
   item->SetEdits(edited->GetEdits());
-  if (item->GetStreamCount(AVBased::stVideo)) {
-    CRZVideoItemPicGrapper grabber(m_manager, item);
-    grabber.SetEnableEffect(true);
-    grabber.SetEnableImgWatermark(true);
-    grabber.SetEnableTextWatermark(true);
-    grabber.SetEnableCrop(true);
-    grabber.GrapPic(item->GetThumbnailPicPath().toStdString(), e_PNG, 640, 480, true, true);
-  }
+  RenewThumbnail(item);
   ContentEdited(title);
 }
 

@@ -76,6 +76,7 @@ class CRZMediaSrcMgr : public QObject {
   void TakeFile(Import* import, RZImportedFile& file);
   void EndImport(Import* import, bool cancelled);
   void TreeChanged();
+  void RenewThumbnail(CRZVideoItem* film);
   void ContentEdited(CRZTitleItem* title);
   void Move(Change& change, IRZSourceItem* item, CRZTitleItem* to, int index);
   CRZTitleItem* AsTitle(const IRZSourceItem* item) const;  // null: it is none, or not there any more

@@ -117,4 +117,17 @@ TEST(Change, EditedFilmsShowTheirEdits) {
             0);
 }
 
+TEST(Change, AnotherPictureStreamHasAnotherThumbnail) {
+  Project project;
+  ASSERT_EQ(project.Import({Clip("two-pictures.mkv",
+                                 "-f lavfi -i color=red:s=64x48:d=1 -f lavfi -i color=blue:s=64x48:d=1 -map 0 "
+                                 "-map 1 -pix_fmt yuv420p")}),
+            QStringList());
+  CRZVideoItem* film = project.Film();
+  const std::unique_ptr<CRZVideoItem> chosen(film->Clone());
+  ASSERT_TRUE(chosen->SetCurStreamIndex(AVBased::stVideo, 1));
+  project.manager.slot_changeVideoSourceStream(film, chosen.get());
+  EXPECT_GT(QImage(film->GetThumbnailPicPath()).pixelColor(300, 200).blue(), 240);
+}
+
 }  // namespace
