@@ -29,6 +29,7 @@ AVBased::IRawVideoFrame* ReadPictureAt(AVBased::IAVSource* source, unsigned ms) 
 }
 
 void CRZAVBaseGrapPic::Grab(unsigned ms) {
+  m_frame = nullptr;  // it ends with the next call of its source, even if that finds no other
   m_frame = ReadPictureAt(NotNull(m_source), ms);
   if (!m_deinterlace) return;
   if (const Owned<IDeinterlacer> deinterlacer(CreateImageDeinterlace()); deinterlacer)
