@@ -3,6 +3,7 @@
 #include "KavroBased/service/Exception.h"
 #include "frame/FFmpegFrame.h"
 #include "media/export/Output.h"
+#include "media/import/Colours.h"
 #include "platform/FrameHelpers.h"
 
 namespace AVBased {
@@ -11,21 +12,18 @@ namespace {
 
 constexpr int alignment = 64;
 
-struct Planes {
-  uint8_t* data[4] = {};
-  int strides[4] = {};
-
-  explicit Planes(IRawVideoFrame* frame) {
-    for (unsigned i = 0; i < 4; ++i) {
-      unsigned stride = 0, rows = 0;
-      data[i] = frame->GetBuffer(i, nullptr, &stride, &rows);
-      strides[i] = static_cast<int>(stride);
-      if (frame->IsTopDown() || !data[i] || rows == 0) continue;
-      data[i] += static_cast<ptrdiff_t>(rows - 1) * strides[i];
-      strides[i] = -strides[i];
-    }
+Planes UprightPlanes(IRawVideoFrame* frame) {
+  Planes planes;
+  for (unsigned i = 0; i < 4; ++i) {
+    unsigned stride = 0, rows = 0;
+    planes.data[i] = frame->GetBuffer(i, nullptr, &stride, &rows);
+    planes.stride[i] = static_cast<int>(stride);
+    if (frame->IsTopDown() || !planes.data[i] || rows == 0) continue;
+    planes.data[i] += static_cast<ptrdiff_t>(rows - 1) * planes.stride[i];
+    planes.stride[i] = -planes.stride[i];
   }
-};
+  return planes;
+}
 
 }  // namespace
 
@@ -58,39 +56,74 @@ std::unique_ptr<CRawVideoFrame> CPictureQueue::Copy(IRawVideoFrame* frame) {
   }
   if (!copy || hadWidth != width || hadHeight != height || copy->GetPixelFormat() != frame->GetPixelFormat())
     copy.reset(CRawVideoFrame::Allocate(frame->GetPixelFormat(), width, height, false));
-  const Planes from(frame), to(copy.get());
+  const Planes from = UprightPlanes(frame), to = UprightPlanes(copy.get());
   for (unsigned i = 0; i < frame->GetBufferCount() && from.data[i]; ++i) {
     unsigned rowBytes = 0, rows = 0;
     frame->GetBuffer(i, &rowBytes, nullptr, &rows);
-    av_image_copy_plane(to.data[i], to.strides[i], from.data[i], from.strides[i], static_cast<int>(rowBytes),
+    av_image_copy_plane(to.data[i], to.stride[i], from.data[i], from.stride[i], static_cast<int>(rowBytes),
                         static_cast<int>(rows));
   }
   return copy;
 }
 
-AVOwned<AVFrame> CPictureQueue::ToAVFrame(IRawVideoFrame* frame) {
+AVOwned<AVFrame> CPictureQueue::NewPicture() {
   AVOwned<AVFrame> picture = AVBased::Take(av_frame_alloc());
   picture->format = ToAVPixelFormat(format_);
   picture->width = static_cast<int>(width_);
   picture->height = static_cast<int>(height_);
   picture->buf[0] = av_buffer_pool_get(pool_.get());
   if (!picture->buf[0]) throw std::bad_alloc();
-  const auto format = static_cast<AVPixelFormat>(picture->format);
-  Check(av_image_fill_arrays(picture->data, picture->linesize, picture->buf[0]->data, format, picture->width,
-                             picture->height, alignment),
+  Check(av_image_fill_arrays(picture->data, picture->linesize, picture->buf[0]->data,
+                             static_cast<AVPixelFormat>(picture->format), picture->width, picture->height,
+                             alignment),
         "Can't copy the picture");
-  Planes from(frame);
-  av_image_copy(picture->data, picture->linesize, const_cast<const uint8_t**>(from.data), from.strides,
-                format, picture->width, picture->height);
   return picture;
 }
 
+AVOwned<AVFrame> CPictureQueue::ToAVFrame(IRawVideoFrame* frame) {
+  AVOwned<AVFrame> picture = NewPicture();
+  Planes from = UprightPlanes(frame);
+  av_image_copy(picture->data, picture->linesize, const_cast<const uint8_t**>(from.data), from.stride,
+                static_cast<AVPixelFormat>(picture->format), picture->width, picture->height);
+  return picture;
+}
+
+// First the size and then the colours: there is less of them afterwards.
+AVOwned<AVFrame> CPictureQueue::Develop(const AVFrame* decoded, AVOwned<SwsContext>& scaler) {
+  AVOwned<AVFrame> picture = NewPicture();
+  scaler.reset(sws_getCachedContext(scaler.release(), decoded->width, decoded->height, PixelsOf(decoded),
+                                    picture->width, picture->height, AV_PIX_FMT_YUV420P, SWS_BICUBIC, nullptr,
+                                    nullptr, nullptr));
+  if (!scaler) Throw(e_NotOffered, "Can't scale the picture");
+  sws_scale(scaler.get(), decoded->data, decoded->linesize, 0, decoded->height, picture->data,
+            picture->linesize);
+  const Mixture mixture = MixtureOf(decoded);
+  const Planes planes = PlanesOf(picture.get());
+  if (mixture != ourMixture) Remix(mixture, planes, planes, picture->width, 0, picture->height / 2);
+  return picture;
+}
+
+// The decoder's own picture where there is one for us.
+AVOwned<AVFrame> CPictureQueue::Share(IRawVideoFrame* frame) {
+  auto* film = static_cast<IDecodedPicture*>(frame->GetInterface(decodedPictureName));
+  const AVFrame* decoded = film && format_ == pfYUV420P && height_ % 2 == 0 ? film->GetDecoded() : nullptr;
+  if (!decoded) return nullptr;
+  AVOwned<AVFrame> shared = AVBased::Take(av_frame_clone(decoded));
+  unsigned width = 0, height = 0;
+  frame->GetDimension(&width, &height);
+  shared->width = static_cast<int>(width);
+  shared->height = static_cast<int>(height);
+  return shared;
+}
+
 void CPictureQueue::Put(IRawVideoFrame* frame, long long place) {
-  std::unique_ptr<CRawVideoFrame> copy = Copy(frame);
+  AVOwned<AVFrame> decoded = Share(frame);
+  std::unique_ptr<CRawVideoFrame> copy = decoded ? nullptr : Copy(frame);
   std::unique_lock lock(mutex_);
   changed_.wait(lock, [&] { return cancelled_ || entries_.size() < 4 * threads_.size(); });
   if (cancelled_) return;
   Entry& entry = entries_.emplace_back();
+  entry.decoded = std::move(decoded);
   entry.frame = std::move(copy);
   entry.picture.place = place;
   changed_.notify_all();
@@ -116,6 +149,7 @@ std::optional<CPictureQueue::Picture> CPictureQueue::Take() {
 
 void CPictureQueue::Scale() {
   Owned<IImageConverter> converter;
+  AVOwned<SwsContext> scaler;
   std::unique_lock lock(mutex_);
   for (;;) {
     changed_.wait(lock, [&] { return cancelled_ || ended_ || unscaled_ < entries_.size(); });
@@ -123,15 +157,20 @@ void CPictureQueue::Scale() {
     Entry& entry = entries_[unscaled_++];
     lock.unlock();
     try {
-      if (!converter) converter.reset(CreateImageConverterEx(format_, width_, height_, 1));
-      IRawVideoFrame* scaled = converter ? converter->Convert(entry.frame.get()) : nullptr;
-      if (!scaled) ThrowPending("Can't scale the picture");
-      entry.picture.pixels = ToAVFrame(scaled);
+      if (entry.decoded) {
+        entry.picture.pixels = Develop(entry.decoded.get(), scaler);
+      } else {
+        if (!converter) converter.reset(CreateImageConverterEx(format_, width_, height_, 1));
+        IRawVideoFrame* scaled = converter ? converter->Convert(entry.frame.get()) : nullptr;
+        if (!scaled) ThrowPending("Can't scale the picture");
+        entry.picture.pixels = ToAVFrame(scaled);
+      }
     } catch (...) {
       entry.failure = std::current_exception();
     }
+    entry.decoded.reset();
     lock.lock();
-    spare_.push_back(std::move(entry.frame));
+    if (entry.frame) spare_.push_back(std::move(entry.frame));
     entry.ready = true;
     changed_.notify_all();
   }

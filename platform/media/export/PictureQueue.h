@@ -24,7 +24,7 @@ class CPictureQueue {
   CPictureQueue(PixelFormat format, unsigned width, unsigned height, unsigned threads);
   ~CPictureQueue();
 
-  void Put(IRawVideoFrame* frame, long long place);    // copies it; waits while many are under way
+  void Put(IRawVideoFrame* frame, long long place);    // keeps no hold of it; waits while many are under way
   void End() { Stop(&CPictureQueue::ended_); }         // nothing more comes
   void Cancel() { Stop(&CPictureQueue::cancelled_); }  // Put and Take return at once from now on
   std::optional<Picture> Take();                       // waits; none after the end; throws what scaling threw
@@ -34,7 +34,8 @@ class CPictureQueue {
     void operator()(AVBufferPool* pool) const { av_buffer_pool_uninit(&pool); }
   };
   struct Entry {
-    std::unique_ptr<CRawVideoFrame> frame;
+    AVOwned<AVFrame> decoded;               // either this
+    std::unique_ptr<CRawVideoFrame> frame;  // or a copy of what was put
     Picture picture;
     bool ready = false;
     std::exception_ptr failure;
@@ -42,7 +43,10 @@ class CPictureQueue {
 
   void Stop(bool CPictureQueue::*how);
   std::unique_ptr<CRawVideoFrame> Copy(IRawVideoFrame* frame);
+  AVOwned<AVFrame> Share(IRawVideoFrame* frame);
+  AVOwned<AVFrame> NewPicture();
   AVOwned<AVFrame> ToAVFrame(IRawVideoFrame* frame);
+  AVOwned<AVFrame> Develop(const AVFrame* decoded, AVOwned<SwsContext>& scaler);
   void Scale();
 
   const PixelFormat format_;

@@ -145,10 +145,28 @@ void RemixFullLuma(const int16_t factor, uint8_t* row, const int16_t* lift, int 
 
 }  // namespace
 
+AVPixelFormat PixelsOf(const AVFrame* picture) {
+  switch (picture->format) {
+    case AV_PIX_FMT_YUVJ411P:
+      return AV_PIX_FMT_YUV411P;
+    case AV_PIX_FMT_YUVJ420P:
+      return AV_PIX_FMT_YUV420P;
+    case AV_PIX_FMT_YUVJ422P:
+      return AV_PIX_FMT_YUV422P;
+    case AV_PIX_FMT_YUVJ440P:
+      return AV_PIX_FMT_YUV440P;
+    case AV_PIX_FMT_YUVJ444P:
+      return AV_PIX_FMT_YUV444P;
+    default:
+      return static_cast<AVPixelFormat>(picture->format);
+  }
+}
+
 Mixture MixtureOf(const AVFrame* picture) {
-  const bool jpeg = picture->format == AV_PIX_FMT_YUVJ420P || picture->format == AV_PIX_FMT_YUVJ422P ||
-                    picture->format == AV_PIX_FMT_YUVJ444P || picture->format == AV_PIX_FMT_YUVJ440P;
-  const bool full = jpeg || picture->color_range == AVCOL_RANGE_JPEG;
+  const AVPixFmtDescriptor* pixels = av_pix_fmt_desc_get(static_cast<AVPixelFormat>(picture->format));
+  // What is no mixture yet becomes ours at once.
+  if (!pixels || pixels->flags & (AV_PIX_FMT_FLAG_RGB | AV_PIX_FMT_FLAG_ALPHA)) return ourMixture;
+  const bool full = PixelsOf(picture) != picture->format || picture->color_range == AVCOL_RANGE_JPEG;
   switch (picture->colorspace) {
     case AVCOL_SPC_BT709:
       return {0.2126, 0.0722, full};

@@ -21,7 +21,8 @@ struct Mixture {
 
 inline constexpr Mixture ourMixture{0.299, 0.114, false};  // BT.601, limited range
 
-Mixture MixtureOf(const AVFrame* picture);  // a guess by size where the film doesn't tell
+Mixture MixtureOf(const AVFrame* picture);       // a guess by size where the film doesn't tell
+AVPixelFormat PixelsOf(const AVFrame* picture);  // without the range, which its mixture tells
 
 // From any mixture to ours, in 4:2:0, for some rows of colour differences and the two of brightness that each
 // belongs to. from and to may be the same planes.

@@ -1,9 +1,11 @@
 #include "media/import/PictureMaker.h"
 
 #include <algorithm>
-#include <cstring>
+#include <mutex>
+#include <string_view>
+#include <utility>
 
-#include "KavroBased/service/Exception.h"
+#include "KavroBased/service/Guard.h"
 #include "frame/Slices.h"
 #include "media/import/Colours.h"
 
@@ -11,37 +13,12 @@ namespace AVBased {
 
 namespace {
 
-// The range of such formats is told by the picture as well.
-AVPixelFormat WithoutRange(AVPixelFormat format) {
-  switch (format) {
-    case AV_PIX_FMT_YUVJ411P:
-      return AV_PIX_FMT_YUV411P;
-    case AV_PIX_FMT_YUVJ420P:
-      return AV_PIX_FMT_YUV420P;
-    case AV_PIX_FMT_YUVJ422P:
-      return AV_PIX_FMT_YUV422P;
-    case AV_PIX_FMT_YUVJ440P:
-      return AV_PIX_FMT_YUV440P;
-    case AV_PIX_FMT_YUVJ444P:
-      return AV_PIX_FMT_YUV444P;
-    default:
-      return format;
-  }
-}
-
 Planes PlanesOf(CRawVideoFrame& frame) {
   Planes planes;
   for (unsigned i = 0; i < frame.GetBufferCount(); ++i) {
     planes.data[i] = frame.GetBuffer(i).data;
     planes.stride[i] = static_cast<int>(frame.GetBuffer(i).stride);
   }
-  return planes;
-}
-
-Planes PlanesOf(const AVFrame* picture) {
-  Planes planes;
-  std::copy_n(picture->data, 4, planes.data);
-  std::copy_n(picture->linesize, 4, planes.stride);
   return planes;
 }
 
@@ -102,27 +79,96 @@ CRawVideoFrame& Prepare(Owned<CRawVideoFrame>& frame, unsigned format, unsigned 
 
 }  // namespace
 
+Planes PlanesOf(const AVFrame* picture) {
+  Planes planes;
+  std::copy_n(picture->data, 4, planes.data);
+  std::copy_n(picture->linesize, 4, planes.stride);
+  return planes;
+}
+
+// Most exports only want a smaller picture, so the work on the decoded one waits until its pixels are asked
+// for.
+class CPictureMaker::CFrame final : public CRawVideoFrame, public IDecodedPicture {
+ public:
+  CFrame(CPictureMaker& maker, AVFrame* picture, unsigned format, unsigned width, unsigned height)
+      : CRawVideoFrame(false, format, width, height, true), maker_(maker), picture_(picture) {}
+
+  uint8_t* GetBuffer(unsigned plane, unsigned* rowBytes, unsigned* stride, unsigned* rows) override {
+    Develop();
+    return CRawVideoFrame::GetBuffer(plane, rowBytes, stride, rows);
+  }
+  unsigned GetTotalSize() override {
+    Develop();
+    return CRawVideoFrame::GetTotalSize();
+  }
+  IRawVideoFrame* Clone() override {
+    return Guard<IRawVideoFrame*>(nullptr, [&] {
+      Develop();
+      return CRawVideoFrame::Clone();
+    });
+  }
+  void* GetInterface(const char* name) override {
+    if (std::string_view(name ? name : "") == decodedPictureName) return static_cast<IDecodedPicture*>(this);
+    return CRawVideoFrame::GetInterface(name);
+  }
+  const AVFrame* GetDecoded() override {
+    const bool film = picture_ && GetPixelFormat() == pfYUV420P && !FieldsOf(picture_).interlaced;
+    return film && maker_.turn_.None() && maker_.HasItsSize(picture_) ? picture_ : nullptr;
+  }
+
+ private:
+  void Develop() {
+    std::call_once(developed_, [this] {
+      const Planes planes = maker_.Develop(std::exchange(picture_, nullptr), GetPixelFormat());
+      for (unsigned i = 0; i < GetBufferCount(); ++i) {
+        FrameBuffer& plane = CRawVideoFrame::GetBuffer(i);
+        plane.data = planes.data[i];
+        plane.stride = static_cast<unsigned>(planes.stride[i]);
+      }
+    });
+  }
+
+  CPictureMaker& maker_;
+  AVFrame* picture_;          // null once developed
+  std::once_flag developed_;  // filters ask from several threads
+};
+
 CPictureMaker::CPictureMaker(unsigned width, unsigned height, const Turn& turn)
     : width_(turn.transpose ? height : width), height_(turn.transpose ? width : height), turn_(turn) {}
 
-CRawVideoFrame* CPictureMaker::Make(AVFrame* picture) {
-  const AVPixelFormat from = WithoutRange(static_cast<AVPixelFormat>(picture->format));
-  const AVPixFmtDescriptor* pixels = av_pix_fmt_desc_get(from);
-  if (!pixels) Throw(e_MissingStream, "A picture has no known format");
-  const bool alpha = pixels->flags & AV_PIX_FMT_FLAG_ALPHA;
-  const unsigned format = alpha ? pfBGRA : pfYUV420P;
-  const int width = static_cast<int>(width_), height = static_cast<int>(height_);  // as stored
+CPictureMaker::~CPictureMaker() = default;
 
+CRawVideoFrame* CPictureMaker::Make(AVFrame* picture) {
+  const AVPixFmtDescriptor* pixels = av_pix_fmt_desc_get(PixelsOf(picture));
+  if (!pixels) Throw(e_MissingStream, "A picture has no known format");
+  const unsigned format = pixels->flags & AV_PIX_FMT_FLAG_ALPHA ? pfBGRA : pfYUV420P;
+  if (!IsPlain(picture)) PrepareScaler(picture, format);
+  frame_ = std::make_unique<CFrame>(*this, picture, format, turn_.transpose ? height_ : width_,
+                                    turn_.transpose ? width_ : height_);
+  return frame_.get();
+}
+
+// But for the odd last column and row that films lose.
+bool CPictureMaker::HasItsSize(const AVFrame* picture) const {
+  return picture->width - static_cast<int>(width_) == (picture->width & 1) &&
+         picture->height - static_cast<int>(height_) == (picture->height & 1);
+}
+
+bool CPictureMaker::IsPlain(const AVFrame* picture) const {
+  return PixelsOf(picture) == AV_PIX_FMT_YUV420P && HasItsSize(picture);
+}
+
+Planes CPictureMaker::Develop(AVFrame* picture, unsigned format) {
+  const int width = static_cast<int>(width_), height = static_cast<int>(height_);  // as stored
   // A picture that the decoder needs no longer is changed where it lies.
-  const bool plain = from == AV_PIX_FMT_YUV420P && picture->width - width == (picture->width & 1) &&
-                     picture->height - height == (picture->height & 1);
+  const bool plain = IsPlain(picture);
   const bool ours = plain && turn_.None() && picture->linesize[0] > 0 && av_frame_is_writable(picture);
   Planes target = PlanesOf(picture);
   if (!ours) target = PlanesOf(Prepare(turn_.None() ? memory_ : scratch_, format, width_, height_));
   const Planes source = plain ? PlanesOf(picture) : target;
-  if (!plain) Scale(picture, from, alpha ? AV_PIX_FMT_BGRA : AV_PIX_FMT_YUV420P, target);
+  if (!plain) Scale(picture, target);
 
-  const Mixture mixture = pixels->flags & AV_PIX_FMT_FLAG_RGB || alpha ? ourMixture : MixtureOf(picture);
+  const Mixture mixture = MixtureOf(picture);
   // Only very large pictures gain from helpers: the decoder keeps all processors busy meanwhile.
   const auto finish = [&](const Planes& decoded, const Planes& made, int rows) {
     InSlices(rows / 2, 512, [&](int first, int last) {
@@ -137,39 +183,37 @@ CRawVideoFrame* CPictureMaker::Make(AVFrame* picture) {
   } else if (mixture != ourMixture || source.data[0] != target.data[0]) {
     finish(source, target, height);
   }
-
-  // A new frame each time: what the last reader did to the old one is gone.
-  const unsigned shownWidth = turn_.transpose ? height_ : width_,
-                 shownHeight = turn_.transpose ? width_ : height_;
-  if (!turn_.None()) {
-    TurnInto(turn_, *scratch_, Prepare(memory_, format, shownWidth, shownHeight));
-    target = PlanesOf(*memory_);
-  }
-  frame_ = std::make_unique<CRawVideoFrame>(false, format, shownWidth, shownHeight, true);
-  for (unsigned i = 0; i < frame_->GetBufferCount(); ++i) {
-    frame_->GetBuffer(i).data = target.data[i];
-    frame_->GetBuffer(i).stride = static_cast<unsigned>(target.stride[i]);
-  }
-  return frame_.get();
+  if (turn_.None()) return target;
+  Prepare(memory_, format, turn_.transpose ? height_ : width_, turn_.transpose ? width_ : height_);
+  TurnInto(turn_, *scratch_, *memory_);
+  return PlanesOf(*memory_);
 }
 
-void CPictureMaker::Scale(const AVFrame* picture, AVPixelFormat from, AVPixelFormat to,
-                          const Planes& target) {
-  // Chroma of interlaced pictures belongs to fields, which must not be mixed.
-  const int height = static_cast<int>(height_);
-  const int fields = FieldsOf(picture).interlaced && height % 4 == 0 && picture->height % 4 == 0 ? 2 : 1;
-  scaler_.reset(sws_getCachedContext(scaler_.release(), picture->width, picture->height / fields, from,
-                                     static_cast<int>(width_), height / fields, to, SWS_BICUBIC, nullptr,
-                                     nullptr, nullptr));
+void CPictureMaker::PrepareScaler(const AVFrame* picture, unsigned format) {
+  const AVPixelFormat from = PixelsOf(picture);
+  const bool alpha = format == pfBGRA;
+  scaler_.reset(sws_getCachedContext(
+      scaler_.release(), picture->width, picture->height / Fields(picture), from, static_cast<int>(width_),
+      static_cast<int>(height_) / Fields(picture), alpha ? AV_PIX_FMT_BGRA : AV_PIX_FMT_YUV420P, SWS_BICUBIC,
+      nullptr, nullptr, nullptr));
   if (!scaler_)
     Throw(e_NotOffered,
           std::string("Pictures of the format ") + av_get_pix_fmt_name(from) + " can't be converted");
   const int* ours = sws_getCoefficients(SWS_CS_ITU601);
-  if (to == AV_PIX_FMT_BGRA)
+  if (alpha)
     sws_setColorspaceDetails(scaler_.get(), sws_getCoefficients(picture->colorspace),
                              picture->color_range == AVCOL_RANGE_JPEG, ours, 1, 0, 1 << 16, 1 << 16);
   else
     sws_setColorspaceDetails(scaler_.get(), ours, 0, ours, 0, 0, 1 << 16, 1 << 16);
+}
+
+// Chroma of interlaced pictures belongs to fields, which must not be mixed.
+int CPictureMaker::Fields(const AVFrame* picture) const {
+  return FieldsOf(picture).interlaced && height_ % 4 == 0 && picture->height % 4 == 0 ? 2 : 1;
+}
+
+void CPictureMaker::Scale(const AVFrame* picture, const Planes& target) {
+  const int fields = Fields(picture);
   for (int field = 0; field < fields; ++field) {
     const Planes source = fields == 2 ? Field(PlanesOf(picture), field) : PlanesOf(picture);
     const Planes result = fields == 2 ? Field(target, field) : target;

@@ -10,23 +10,46 @@ struct Planes {
   int stride[4] = {};
 };
 
+Planes PlanesOf(const AVFrame* picture);
+
+// What frames of films offer besides, under this name.
+inline constexpr const char* decodedPictureName = "IDecodedPicture";
+
+struct IDecodedPicture {
+  // The picture as the decoder left it, only to be read, also after the frame's end by whoever keeps a
+  // reference. Null once the frame's own pixels were asked for, and for any but upright, progressive video
+  // of the same size.
+  virtual const AVFrame* GetDecoded() = 0;
+
+ protected:
+  ~IDecodedPicture() = default;
+};
+
 // Makes frames of decoded pictures: upright, of one size, in the two formats that the program works with.
 class CPictureMaker {
  public:
   CPictureMaker(unsigned width, unsigned height, const Turn& turn);  // as displayed
+  ~CPictureMaker();
 
   // The frame lies in the picture or in memory of its own, so it ends with the picture and with the next
   // call.
   CRawVideoFrame* Make(AVFrame* picture);
 
  private:
-  void Scale(const AVFrame* picture, AVPixelFormat from, AVPixelFormat to, const Planes& target);
+  class CFrame;
+
+  bool HasItsSize(const AVFrame* picture) const;
+  bool IsPlain(const AVFrame* picture) const;  // neither size nor format change
+  int Fields(const AVFrame* picture) const;    // that are scaled each by itself
+  Planes Develop(AVFrame* picture, unsigned format);
+  void PrepareScaler(const AVFrame* picture, unsigned format);
+  void Scale(const AVFrame* picture, const Planes& target);
 
   unsigned width_, height_;  // as stored
   Turn turn_;
   AVOwned<SwsContext> scaler_;
   Owned<CRawVideoFrame> memory_, scratch_;
-  std::unique_ptr<CRawVideoFrame> frame_;
+  std::unique_ptr<CFrame> frame_;
 };
 
 }  // namespace AVBased
