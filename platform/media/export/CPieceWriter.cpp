@@ -26,18 +26,12 @@ CPieceWriter::CPieceWriter(CEncoder& encoder, int64_t bitRate, unsigned threads)
 
 void CPieceWriter::Add(const AVFrame* picture, bool startsGroup) {
   std::vector<Piece::Picture>& pictures = next_->pictures;
-  if (startsGroup) {
-    // Groups are closed, so the last picture before can't refer to what follows.
-    if (!pictures.empty()) pictures.back().type = AV_PICTURE_TYPE_P;
-    // The first group alone teaches what to expect of the others.
-    if (pictures.size() >= pieceLength || (next_->first == 0 && !pictures.empty())) Dispatch();
-    groupStart_ = next_->pictures.size();
+  if (startsGroup && !pictures.empty()) {
+    if (!learned_) expected_ = encoder_.Learn(*next_, size_.Plan(static_cast<int>(pictures.size())));
+    learned_ = true;
+    if (pictures.size() >= pieceLength) Dispatch();
   }
-  const size_t place = next_->pictures.size() - groupStart_;
-  const AVPictureType type = place == 0       ? AV_PICTURE_TYPE_I
-                             : place % 3 == 0 ? AV_PICTURE_TYPE_P
-                                              : AV_PICTURE_TYPE_B;
-  next_->pictures.push_back({Take(av_frame_clone(picture)), type});
+  next_->pictures.push_back({Take(av_frame_clone(picture)), startsGroup});
 }
 
 void CPieceWriter::Dispatch() {
@@ -50,7 +44,7 @@ void CPieceWriter::Dispatch() {
       {piece, bits, std::async(std::launch::async, [this, piece, bits, buffer, expected = expected_] {
          return encoder_.ToSize(*piece, bits, expected, buffer);
        })});
-  while (jobs_.size() > threads_ || (piece->first == 0 && !jobs_.empty())) Join();
+  while (jobs_.size() > threads_) Join();
 }
 
 void CPieceWriter::Join() {

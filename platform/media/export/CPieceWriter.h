@@ -37,8 +37,8 @@ class CPieceWriter {
   CSizeControl size_;
   PlayerBuffer player_;  // when the next piece to be written begins
   Expectation expected_;
+  bool learned_ = false;  // from the first group
   std::shared_ptr<Piece> next_ = std::make_shared<Piece>();
-  size_t groupStart_ = 0;  // in the next piece
   std::deque<Job> jobs_;
 };
 

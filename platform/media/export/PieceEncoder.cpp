@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
+#include <future>
 #include <optional>
 
 #include "media/export/Output.h"
@@ -13,14 +14,17 @@ namespace {
 
 constexpr double finest = 2, coarsest = 44;
 constexpr int coarsestLinear = 31;
+constexpr double aim = 0.97;                    // of the size asked for
+constexpr double flattest = 0.3, steepest = 6;  // that an expectation may be
 
 // MPEG-2 has two scales of quantisers. The second one is coarser at its end, which only snow and the like
-// need.
-int SecondScale(double coarseness) {
-  constexpr int doubled[] = {0,  1,  2,  3,  4,  5,  6,  7,  8,  10, 12, 14, 16, 18, 20,
-                             22, 24, 28, 32, 36, 40, 44, 48, 52, 56, 64, 72, 80, 88};
+// need. These are its values, doubled.
+constexpr int secondScale[] = {0,  1,  2,  3,  4,  5,  6,  7,  8,  10, 12, 14, 16, 18, 20,
+                               22, 24, 28, 32, 36, 40, 44, 48, 52, 56, 64, 72, 80, 88};
+
+int OnSecondScale(double coarseness) {
   int index = 1;
-  while (index < 28 && doubled[index] < 2 * coarseness) ++index;
+  while (index < 28 && secondScale[index] < 2 * coarseness) ++index;
   return index;
 }
 
@@ -34,10 +38,7 @@ std::string TimeCode(long long picture, AVRational rate) {
   return text;
 }
 
-// Pictures that others refer to are worth more bits.
-double Weight(AVPictureType type) {
-  return type == AV_PICTURE_TYPE_I ? 0.85 : type == AV_PICTURE_TYPE_B ? 1.4 : 1;
-}
+constexpr double keyWeight = 0.85;  // a whole group is only as fine as its first picture
 
 // out = a quarter, a half and a quarter of three neighbours
 void Blur(const uint8_t* before, const uint8_t* at, const uint8_t* after, uint8_t* out, int count) {
@@ -67,7 +68,7 @@ Piece Soften(const Piece& piece) {
       for (int y = 0; y < height; ++y)
         Blur(row(y - 1), row(y), row(y + 1), to->data[plane] + ptrdiff_t{y} * to->linesize[plane], width);
     }
-    soft.pictures.push_back({std::move(to), picture.type});
+    soft.pictures.push_back({std::move(to), picture.startsGroup});
   }
   return soft;
 }
@@ -93,6 +94,31 @@ bool Fits(const EncodedPiece& piece, double bits, PlayerBuffer player) {
 
 }  // namespace
 
+Expectation CPieceEncoder::Learn(const Piece& piece, double bits) const {
+  struct Try {
+    double coarseness;
+    std::future<double> bits;
+  };
+  std::vector<Try> tries;
+  for (const double coarseness : {2.0, 5.0, 12.0, 30.0})
+    tries.push_back({coarseness, std::async(std::launch::async,
+                                            [&, coarseness] { return Encode(piece, coarseness).bits; })});
+  // In logarithms the size is nearly a straight line from one try to the next.
+  const double wanted = std::log(bits * aim);
+  Expectation expected{tries[0].coarseness, 1};
+  double finerBits = std::log(tries[0].bits.get());
+  for (size_t i = 1; i < tries.size(); ++i) {
+    const double coarserBits = std::log(tries[i].bits.get());
+    const double apart = std::log(tries[i].coarseness / tries[i - 1].coarseness);
+    if (finerBits > wanted) {
+      expected.steepness = std::clamp((finerBits - coarserBits) / apart, flattest, steepest);
+      expected.coarseness = tries[i - 1].coarseness * std::exp((finerBits - wanted) / expected.steepness);
+    }
+    finerBits = coarserBits;
+  }
+  return expected;
+}
+
 EncodedPiece CPieceEncoder::ToSize(const Piece& piece, double bits, Expectation expected,
                                    const PlayerBuffer& buffer) const {
   EncodedPiece made = Approach(piece, bits, expected, buffer);
@@ -107,7 +133,7 @@ EncodedPiece CPieceEncoder::ToSize(const Piece& piece, double bits, Expectation 
 
 EncodedPiece CPieceEncoder::Approach(const Piece& piece, double bits, Expectation expected,
                                      const PlayerBuffer& buffer) const {
-  constexpr double smallest = 0.85, aim = 0.95;  // of the size asked for
+  constexpr double smallest = 0.85;  // of the size asked for
   constexpr int mostTries = 8;
   struct Try {
     double coarseness, bits;  // as logarithms, in which the one is nearly a straight line over the other
@@ -124,7 +150,7 @@ EncodedPiece CPieceEncoder::Approach(const Piece& piece, double bits, Expectatio
 
     if (tooLarge && fitting) {
       const double apart = fitting->coarseness - tooLarge->coarseness;
-      expected.steepness = std::clamp((tooLarge->bits - fitting->bits) / apart, 0.3, 6.0);
+      expected.steepness = std::clamp((tooLarge->bits - fitting->bits) / apart, flattest, steepest);
     }
     best.learned = {std::exp(fitting ? fitting->coarseness : tooLarge->coarseness), expected.steepness};
     if (isGood || (tooLarge && fitting && fitting->coarseness - tooLarge->coarseness < 0.03)) break;
@@ -161,7 +187,7 @@ EncodedPiece CPieceEncoder::Encode(const Piece& piece, double coarseness) const 
   AVDictionary* options = nullptr;
   av_dict_set_int(&options, "sc_threshold", 1000000000, 0);
   av_dict_set(&options, "gop_timecode", TimeCode(piece.first, encoder->framerate).c_str(), 0);
-  const bool isLinear = coarseness * Weight(AV_PICTURE_TYPE_B) <= coarsestLinear;
+  const bool isLinear = coarseness <= coarsestLinear;
   if (!isLinear) {
     av_dict_set_int(&options, "non_linear_quant", 1, 0);
     encoder->qmax = 28;
@@ -188,11 +214,12 @@ EncodedPiece CPieceEncoder::Encode(const Piece& piece, double coarseness) const 
   for (size_t i = 0; i < piece.pictures.size(); ++i) {
     const Piece::Picture& picture = piece.pictures[i];
     const AVOwned<AVFrame> frame = Take(av_frame_clone(picture.pixels.get()));
-    const double wanted = coarseness * Weight(picture.type) + rest;
-    const int quantiser = isLinear ? std::max(1, static_cast<int>(std::lround(wanted))) : SecondScale(wanted);
-    if (isLinear) rest = wanted - quantiser;
+    const double wanted = coarseness * (picture.startsGroup ? keyWeight : 1) + rest;
+    const int quantiser =
+        isLinear ? std::max(1, static_cast<int>(std::lround(wanted))) : OnSecondScale(wanted);
+    rest = wanted - (isLinear ? quantiser : secondScale[quantiser] / 2.0);
     frame->quality = quantiser * FF_QP2LAMBDA;
-    frame->pict_type = picture.type == AV_PICTURE_TYPE_I ? AV_PICTURE_TYPE_I : AV_PICTURE_TYPE_NONE;
+    frame->pict_type = picture.startsGroup ? AV_PICTURE_TYPE_I : AV_PICTURE_TYPE_NONE;
     frame->pts = static_cast<int64_t>(i);
     Check(avcodec_send_frame(encoder.get(), frame.get()), "Can't encode the film");
     collect();

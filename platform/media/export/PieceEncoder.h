@@ -10,7 +10,7 @@ namespace AVBased {
 struct Piece {
   struct Picture {
     AVOwned<AVFrame> pixels;
-    AVPictureType type = AV_PICTURE_TYPE_NONE;
+    bool startsGroup = false;
   };
   long long first = 0;  // the place of its first picture in the film
   std::vector<Picture> pictures;
@@ -43,6 +43,8 @@ class CPieceEncoder {
   // pattern: an opened encoder with the film's properties; it must outlive this object.
   explicit CPieceEncoder(const AVCodecContext* pattern) : pattern_(pattern) {}
 
+  // What to expect of a film that begins like this. Takes little longer than encoding the piece once.
+  Expectation Learn(const Piece& piece, double bits) const;
   // buffer: as it is at least when the piece begins.
   EncodedPiece ToSize(const Piece& piece, double bits, Expectation expected,
                       const PlayerBuffer& buffer) const;

@@ -52,8 +52,8 @@ void KeepToDVD(AVCodecContext* encoder, int64_t soundRate, AVDictionary*& option
   encoder->rc_max_rate = 9000000;
   encoder->rc_buffer_size = 1835008;
   encoder->bit_rate = std::min(RateInDVD(encoder->bit_rate, soundRate), encoder->rc_max_rate);
-  encoder->max_b_frames = 2;
-  encoder->gop_size = 600;  // never reached: the plan opens the groups
+  encoder->max_b_frames = 0;  // this encoder's B pictures take time and bits without looking better
+  encoder->gop_size = 600;    // never reached: the plan opens the groups
   encoder->flags |= AV_CODEC_FLAG_CLOSED_GOP;
   av_dict_set_int(&options, "sc_threshold", 1000000000, 0);  // closed groups can't be cut at scenes
 }

@@ -1,6 +1,7 @@
 #include "media/import/Decoder.h"
 
 #include <algorithm>
+#include <thread>
 #include <utility>
 
 #include "KavroBased/service/Exception.h"
@@ -17,7 +18,8 @@ constexpr int64_t maxPixels = int64_t{8192} * 8192;  // what claims more would o
 // Sound decoders need what came just before: overlapping blocks, and bits borrowed from earlier frames.
 constexpr int64_t soundRunUp = ticksPerSecond / 4;
 constexpr int64_t leap = 10 * ticksPerSecond;  // a clock that runs further ahead was set anew
-constexpr int maxFailures = 100;               // in a row, before damage counts as the end
+constexpr unsigned mostThreads = 16;
+constexpr int maxFailures = 100;  // in a row, before damage counts as the end
 
 }  // namespace
 
@@ -46,7 +48,10 @@ void CDecoder::Open() {
   int error = avcodec_parameters_to_context(codec_.get(), details_.codec.get());
   if (error < 0) ThrowAV(film_->path, error);
   codec_->pkt_timebase = file->streams[index_]->time_base;
-  codec_->thread_count = threads_ ? 0 : 1;
+  // More than processors, because pictures wait for those that they refer to.
+  codec_->thread_count =
+      threads_ ? static_cast<int>(std::clamp(std::thread::hardware_concurrency() * 3 / 2, 1u, mostThreads))
+               : 1;
   codec_->max_pixels = maxPixels;
   error = avcodec_open2(codec_.get(), decoder, nullptr);
   if (error < 0) ThrowAV(film_->path, error);
