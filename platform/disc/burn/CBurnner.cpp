@@ -1,6 +1,8 @@
 #include "disc/burn/CBurnner.h"
 
 #include <algorithm>
+#include <array>
+#include <csignal>
 
 #include "KavroBased/service/Guard.h"
 
@@ -9,6 +11,28 @@ using namespace AVBased;
 namespace {
 
 enum : uint8_t { running = 1, aborted = 3, failed = 4, finished = 5 };
+
+// A disc that is being written would be lost with a process that is asked to end.
+class CUninterrupted {
+ public:
+  CUninterrupted() {
+    for (size_t i = 0; i < before_.size(); ++i) {
+      struct sigaction ignored {};
+      ignored.sa_handler = SIG_IGN;
+      ::sigaction(signals[i], nullptr, &before_[i]);
+      if (before_[i].sa_handler == SIG_DFL) ::sigaction(signals[i], &ignored, nullptr);
+    }
+  }
+  ~CUninterrupted() {
+    for (size_t i = 0; i < before_.size(); ++i) ::sigaction(signals[i], &before_[i], nullptr);
+  }
+  CUninterrupted(const CUninterrupted&) = delete;
+  CUninterrupted& operator=(const CUninterrupted&) = delete;
+
+ private:
+  static constexpr std::array signals{SIGTERM, SIGINT, SIGHUP};
+  std::array<struct sigaction, signals.size()> before_{};
+};
 
 }  // namespace
 
@@ -89,6 +113,7 @@ void CBurnner::Burn() {
     std::lock_guard lock(mutex_);
     state_.percent = std::clamp(percent, state_.percent, 100.0);
   };
+  const CUninterrupted uninterrupted;
   if (!disc.blank) {
     Enter(dssAllocating, deErase);
     const bool erasable =

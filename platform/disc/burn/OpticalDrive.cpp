@@ -11,11 +11,12 @@
 #include <cstring>
 #include <filesystem>
 #include <fstream>
+#include <mutex>
 #include <thread>
 
-#include "KavroBased/service/Exception.h"
+#include "KavroBased/CChildProcess.h"
+#include "KavroBased/service/Guard.h"
 #include "disc/burn/IDrive.h"
-
 
 using namespace AVBased;
 using namespace burn;
@@ -53,10 +54,17 @@ const Medium* FindMedium(int profile) {
 // One entry a kind of disc: its bit for reading and, ten places higher, for writing.
 int Capability(DiscType type) { return 1 << (type - 2) | 1 << (type + 8); }
 
+// What the library has to say since it was last asked.
+std::string TakeMessages() {
+  char least[] = "SORRY", severity[80], text[BURN_MSGS_MESSAGE_LEN];
+  std::string messages;
+  for (int code, system; burn_msgs_obtain(least, &code, text, &system, severity) == 1;)
+    messages += (messages.empty() ? "" : "; ") + std::string(text);
+  return messages;
+}
+
 [[noreturn]] void ThrowBurn(const std::string& what) {
-  char least[] = "FAILURE", severity[80], text[BURN_MSGS_MESSAGE_LEN];
-  std::string reason;
-  for (int code, system; burn_msgs_obtain(least, &code, text, &system, severity) == 1;) reason = text;
+  const std::string reason = TakeMessages();
   Throw(e_FileOperation, reason.empty() ? what : what + ": " + reason);
 }
 
@@ -78,6 +86,7 @@ class CDriveFile {  // the drive as the kernel shows it; opening it touches no d
   int file_, error_;
 };
 
+// Asks the drive itself nothing: it may be writing.
 DriveState Describe(const std::string& path) {
   DriveState state;
   state.path = path;
@@ -88,29 +97,40 @@ DriveState Describe(const std::string& path) {
     while (file >> word) state.name += (state.name.empty() ? "" : " ") + word;
   }
   if (state.name.empty()) state.name = path;
-  const CDriveFile file(path);
-  const int can = file.IsOpen() ? file.Ask(CDROM_GET_CAPABILITY) : 0;
-  if (can > 0 && can & CDC_DVD_R)
-    for (int type = dtDVDR; type <= dtDVDPlusRDL; ++type)
-      state.capabilities.push_back(Capability(static_cast<DiscType>(type)));
-  if (can > 0 && can & CDC_CD_R) state.capabilities.push_back(Capability(dtCDR));
-  if (can > 0 && can & CDC_CD_RW) state.capabilities.push_back(Capability(dtCDRW));
   return state;
+}
+
+// Desktops mount a disc as soon as it is in, and nobody else can use the drive then. umount also knows how to
+// ask the desktop. False: nothing was unmounted.
+bool Unmount(const std::string& path) {
+  std::ifstream mounts("/proc/self/mounts");
+  for (std::string line; std::getline(mounts, line);) {
+    if (!line.starts_with(path + " ")) continue;
+    KavroBased::CChildProcess umount;
+    Guard([&] { umount.Start(KavroBased::FindProgram("umount"), {path}); });
+    umount.Wait(30000);
+    return umount.GetExitCode() == 0;
+  }
+  return false;
 }
 
 class COpticalDrive final : public IDrive {
  public:
   explicit COpticalDrive(const std::string& path) : path_(path) {
+    const std::lock_guard lock(scanning_);
     static const bool ready = burn_initialize() != 0;
     if (!ready) Throw(e_General, "Burning is not possible here");
-    char keep[] = "FAILURE", never[] = "NEVER", id[] = "";
+    char keep[] = "SORRY", never[] = "NEVER", id[] = "";
     burn_msgs_set_severities(keep, never, id);
+    TakeMessages();
     std::string address = path;
-    if (burn_drive_scan_and_grab(&infos_, address.data(), 0) != 1)
-      ThrowBurn("The drive " + path + " is busy");
+    Unmount(path);
+    while (burn_drive_scan_and_grab(&infos_, address.data(), 0) != 1)
+      if (!Unmount(path)) ThrowBurn("The drive " + path + " is in use");
     drive_ = infos_[0].drive;
   }
   ~COpticalDrive() override {
+    const std::lock_guard lock(scanning_);
     burn_drive_release(drive_, 0);
     burn_drive_info_free(infos_);
   }
@@ -119,22 +139,21 @@ class COpticalDrive final : public IDrive {
     DriveState state = Describe(path_);
     int count = 0, profiles[64];
     char current[64];
-    if (burn_drive_get_all_profiles(drive_, &count, profiles, current) > 0) {
-      state.capabilities.clear();
-      for (int i = 0; i < count; ++i) {
-        const Medium* medium = FindMedium(profiles[i]);
-        const int entry = medium ? Capability(medium->type) : 0;
-        // Entries are summed, so a kind with two profiles counts once.
-        if (entry && std::find(state.capabilities.begin(), state.capabilities.end(), entry) ==
-                         state.capabilities.end())
-          state.capabilities.push_back(entry);
-      }
+    burn_drive_get_all_profiles(drive_, &count, profiles, current);
+    for (int i = 0; i < count; ++i) {
+      const Medium* medium = FindMedium(profiles[i]);
+      const int entry = medium ? Capability(medium->type) : 0;
+      // Entries are summed, so a kind with two profiles counts once.
+      if (entry &&
+          std::find(state.capabilities.begin(), state.capabilities.end(), entry) == state.capabilities.end())
+        state.capabilities.push_back(entry);
     }
     ReadDisc(state.disc);
     return state;
   }
 
   void Erase(bool full, const Progress& progress) override {
+    TakeMessages();
     if (GetMedium() && GetMedium()->type == dtDVDPlusRW) {
       // Such discs know no erasing: what tells of the old content goes.
       std::string zeros(fingerprintBytes, '\0');
@@ -151,6 +170,7 @@ class COpticalDrive final : public IDrive {
   }
 
   void Write(int source, uint64_t size, int recordMode, int speed, const Progress& progress) override {
+    TakeMessages();
     const auto end = [](auto* object, auto free) {
       return std::unique_ptr<std::remove_pointer_t<decltype(object)>, decltype(free)>(NotNull(object), free);
     };
@@ -158,7 +178,9 @@ class COpticalDrive final : public IDrive {
     const auto session = end(burn_session_create(), burn_session_free);
     const auto track = end(burn_track_create(), burn_track_free);
     const auto options = end(burn_write_opts_new(drive_), burn_write_opts_free);
-    const auto data = end(burn_fd_source_new(source, -1, static_cast<off_t>(size)), burn_source_free);
+    // The library closes what it reads.
+    const int own = ::fcntl(source, F_DUPFD_CLOEXEC, 3);
+    const auto data = end(burn_fd_source_new(own, -1, static_cast<off_t>(size)), burn_source_free);
     // Enough for a short wait of the maker, so that the drive need not stop.
     constexpr int chunk = 2048, chunks = 16384;
     const auto buffer = end(burn_fifo_source_new(data.get(), chunk, chunks, 0), burn_source_free);
@@ -171,11 +193,12 @@ class COpticalDrive final : public IDrive {
 
     burn_write_opts_set_multi(options.get(), 0);
     burn_write_opts_set_underrun_proof(options.get(), 1);
+    burn_write_opts_set_obs_pad(options.get(), 1);  // drives write blocks of 16 sectors
     char reasons[BURN_REASONS_LEN] = "";
     const bool chosen =
         (recordMode == 1 && burn_write_opts_set_write_type(options.get(), BURN_WRITE_SAO, BURN_BLOCK_SAO)) ||
         (recordMode == 2 && burn_write_opts_set_write_type(options.get(), BURN_WRITE_TAO, BURN_BLOCK_MODE1));
-    if ((!chosen || burn_precheck_write(options.get(), disc.get(), reasons, 0) <= 0) &&
+    if ((!chosen || burn_precheck_write(options.get(), disc.get(), reasons, 1) <= 0) &&
         burn_write_opts_auto_write_type(options.get(), disc.get(), reasons, 0) == BURN_WRITE_NONE)
       Throw(e_FileOperation, std::string("This disc can't be written: ") + reasons);
 
@@ -183,6 +206,11 @@ class COpticalDrive final : public IDrive {
     burn_disc_write(options.get(), disc.get());
     Follow(progress);
     if (!burn_drive_wrote_well(drive_)) ThrowBurn("Writing failed");
+    // The library fills up with zeros what couldn't be read, and calls that well.
+    off_t read = 0, written = 0;
+    burn_track_get_counters(track.get(), &read, &written);
+    if (static_cast<uint64_t>(read) < size)
+      ThrowBurn("The data ended after " + std::to_string(read) + " of " + std::to_string(size) + " bytes");
   }
 
  private:
@@ -200,16 +228,29 @@ class COpticalDrive final : public IDrive {
     SetModes(disc);
     if (!medium) return;
 
-    // The library calls every disc blank that can be written over.
+    int format = 0, formats = 0;
+    off_t size = 0;
+    unsigned details = 0;
+    burn_disc_get_formats(drive_, &format, &size, &details, &formats);
+
+    // The library calls every disc blank that can be written over. Such a disc is in use unless it was never
+    // formatted or its beginning was wiped.
     std::string begin(fingerprintBytes, '\0');
     off_t count = 0;
-    burn_read_data(drive_, 0, begin.data(), static_cast<off_t>(begin.size()), &count, 2);
-    disc.blank = status == BURN_DISC_BLANK && IsAllZero(begin);
+    const bool canBeOverwritten = medium->profile == 0x13 || medium->profile == 0x1A;
+    if (canBeOverwritten || status != BURN_DISC_BLANK)
+      burn_read_data(drive_, 0, begin.data(), static_cast<off_t>(begin.size()), &count, 2);
+    const bool isUnread = count == 0 && format == BURN_FORMAT_IS_FORMATTED;
+    disc.blank = status == BURN_DISC_BLANK && (!canBeOverwritten || (!isUnread && IsAllZero(begin)));
 
-    int formatted = 0, formats = 0;
-    off_t size = status == BURN_DISC_BLANK ? burn_disc_available_space(drive_, nullptr) : 0;
-    unsigned details = 0;
-    if (size <= 0 && burn_disc_get_formats(drive_, &formatted, &size, &details, &formats) <= 0) size = 0;
+    // What a used disc is formatted to may be no more than what is on it.
+    size = status == BURN_DISC_BLANK ? burn_disc_available_space(drive_, nullptr) : 0;
+    for (int i = 0; i < formats; ++i) {
+      int type = 0;
+      off_t most = 0;
+      burn_disc_get_format_descr(drive_, i, &type, &most, &details);
+      size = std::max(size, most);
+    }
     disc.capacity = size > 0 ? static_cast<double>(size) : medium->capacity;
     disc.fingerprint = Fingerprint(disc, begin);
 
@@ -232,6 +273,8 @@ class COpticalDrive final : public IDrive {
       std::this_thread::sleep_for(200ms);
     }
   }
+
+  static inline std::mutex scanning_;  // the library looks for one drive at a time
 
   const std::string path_;
   burn_drive_info* infos_ = nullptr;
@@ -256,17 +299,22 @@ class COpticalBay final : public IDriveBay {
       if (!file.IsOpen() && (file.GetError() == ENOENT || file.GetError() == ENXIO)) return nullptr;
       if (!file.IsOpen())
         Throw(e_FileOperation, "The drive " + path + " can't be used: " + std::strerror(file.GetError()));
+      const auto state = [&] { return file.Ask(CDROM_DRIVE_STATUS, CDSL_CURRENT); };
+      const bool wasOpen = state() == CDS_TRAY_OPEN;
       file.Ask(CDROMCLOSETRAY);
-      constexpr auto longest = 60s;
       const auto start = std::chrono::steady_clock::now();
-      while (file.Ask(CDROM_DRIVE_STATUS, CDSL_CURRENT) == CDS_DRIVE_NOT_READY &&
-             std::chrono::steady_clock::now() - start < longest)
-        std::this_thread::sleep_for(500ms);
+      // A drive may need some seconds to find the disc that just came in, and longer to make it ready.
+      const auto isComing = [&](int now) {
+        const auto waited = std::chrono::steady_clock::now() - start;
+        return now == CDS_DRIVE_NOT_READY ? waited < 60s : wasOpen && now == CDS_NO_DISC && waited < 5s;
+      };
+      while (isComing(state())) std::this_thread::sleep_for(500ms);
     }
     return std::make_unique<COpticalDrive>(path);
   }
 
   void Eject(const std::string& path) override {
+    Unmount(path);
     const CDriveFile file(path);
     file.Ask(CDROM_LOCKDOOR, 0);
     if (file.Ask(CDROMEJECT) < 0)
