@@ -6,8 +6,7 @@ namespace AVBased {
 
 namespace {
 
-constexpr size_t pieceLength = 48;    // pictures at least: opening an encoder takes as long as some of them
-constexpr double steadyShare = 0.92;  // of the highest rate that a film may keep up for long
+constexpr size_t pieceLength = 48;  // pictures at least: opening an encoder takes as long as some of them
 
 double PictureBits(const AVCodecContext* encoder, int64_t rate) {
   return static_cast<double>(rate) / av_q2d(encoder->framerate);
@@ -19,8 +18,7 @@ CPieceWriter::CPieceWriter(CEncoder& encoder, int64_t bitRate, unsigned threads)
     : output_(encoder),
       encoder_(encoder.Get()),
       threads_(threads),
-      size_(PictureBits(encoder.Get(), bitRate),
-            steadyShare * PictureBits(encoder.Get(), encoder->rc_max_rate)),
+      size_(PictureBits(encoder.Get(), bitRate), PictureBits(encoder.Get(), encoder->rc_max_rate)),
       player_{double(encoder->rc_buffer_size), PictureBits(encoder.Get(), encoder->rc_max_rate),
               0.75 * encoder->rc_buffer_size} {}
 
