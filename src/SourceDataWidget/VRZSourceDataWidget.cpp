@@ -1,5 +1,6 @@
 #include "SourceDataWidget/VRZSourceDataWidget.h"
 
+#include <QContextMenuEvent>
 #include <QMenu>
 #include <QMetaMethod>
 #include <QShortcut>
@@ -54,6 +55,21 @@ VRZSourceDataWidget::~VRZSourceDataWidget() = default;
 bool VRZSourceDataWidget::event(QEvent* event) {
   if (event->type() == QEvent::LanguageChange) m_ui->retranslateUi(this);
   return QFrame::event(event);
+}
+
+// ---- Keyboard: the focus is here, and the rows follow it
+
+void VRZSourceDataWidget::keyPressEvent(QKeyEvent* event) {
+  VRZSourceTreeWidget* list = m_ui->wSourceList;
+  const QList<Row*> rows = list->SelectedRows();
+  if (!rows.isEmpty()) list->setCurrentItem(rows.back(), 0, QItemSelectionModel::NoUpdate);
+  static_cast<QObject*>(list)->event(event);  // sent the usual way, what it ignores would come back here
+}
+
+void VRZSourceDataWidget::contextMenuEvent(QContextMenuEvent* event) {
+  const QList<Row*> rows = m_ui->wSourceList->SelectedRows();
+  if (event->reason() == QContextMenuEvent::Keyboard && !rows.isEmpty())
+    on_wSourceList_customContextMenuRequested(m_ui->wSourceList->visualItemRect(rows.back()).center());
 }
 
 // ---- Following the project

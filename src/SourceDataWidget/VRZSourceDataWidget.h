@@ -47,6 +47,8 @@ class VRZSourceDataWidget final : public QFrame {
 
  protected:
   bool event(QEvent* event) override;
+  void keyPressEvent(QKeyEvent* event) override;
+  void contextMenuEvent(QContextMenuEvent* event) override;
 
  private slots:
   void on_btnAddTitle_clicked() { emit signal_AddTitle(true); }

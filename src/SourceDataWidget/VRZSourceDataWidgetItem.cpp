@@ -25,6 +25,7 @@ void VRZSourceDataWidgetItem::refreshData() {
               ? static_cast<IRZVideoEditInfo*>(m_item->GetInterFace(STR_RZ_VIDEOEDITINFO_INTERFACE_NAME))
               : nullptr)
     duration = film->GetTrimEndPoint() - film->GetTrimStartPoint();
+  view->setExpandState(isExpanded());
   view->setSourceName(m_item->Name());
   view->setSourceDuration(QString::fromStdString(CBaseTimeFormat::BaseTimeToStrHH_MM_SS(duration)));
   view->setPicGroupCount(m_item->ContentItemCount());

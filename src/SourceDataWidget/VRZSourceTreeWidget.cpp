@@ -119,7 +119,6 @@ void VRZSourceTreeWidget::GiveWidget(Row* row) {
                         : type == IRZSourceItem::e_Video ? View::e_Video
                                                          : View::e_PicGroup);
   view->setEditable(m_editable);
-  view->setExpandState(row->isExpanded());
   connect(view, &View::signal_btnExpand_clicked, this, [row](bool expand) { row->setExpanded(expand); });
   connect(view, &View::signal_btnImport_clicked, this, [this, row] {
     row->setExpanded(true);

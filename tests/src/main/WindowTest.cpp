@@ -122,6 +122,14 @@ TEST_F(Window, NeverSelectsTitlesTogetherWithFilms) {
   EXPECT_THAT(Rows(), ElementsAre("Title1*", "  a", "  b"));
 }
 
+TEST_F(Window, OpensATitleThatGetsFilms) {
+  Import({Film("a.mp4")}, 1);
+  Row(0)->setExpanded(false);
+  Import({Film("b.mp4")}, 1);
+  EXPECT_TRUE(Row(0)->isExpanded());
+  EXPECT_TRUE(Row(0)->GetViewWidget()->findChild<QAbstractButton*>("btnExpand")->isChecked());
+}
+
 TEST_F(Window, KeepsTheNameThatIsBeingTyped) {
   Import({Film("a.mp4")}, 1);
   Row(1)->GetViewWidget()->performRenameOption();
