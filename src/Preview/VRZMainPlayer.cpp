@@ -238,10 +238,17 @@ void VRZMainPlayer::UpdateControlElemStates() {
     control->setEnabled(state != e_RunClosed);
 }
 
-// ---- Tool tips and language
+// ---- Arrow keys, tool tips and language
 
 bool VRZMainPlayer::eventFilter(QObject* watched, QEvent* event) {
   const QEvent::Type type = event->type();
+  if (type == QEvent::KeyPress && watched == m_ui->sldPlayer) {
+    // A step of the slider is less than anyone can see: the keys go from picture to picture.
+    const int key = static_cast<QKeyEvent*>(event)->key();
+    if (key == Qt::Key_Left) on_btnPreNext_clicked();
+    if (key == Qt::Key_Right) on_btnNext_clicked();
+    if (key == Qt::Key_Left || key == Qt::Key_Right) return true;
+  }
   if (type != QEvent::MouseButtonPress && type != QEvent::MouseMove && type != QEvent::Wheel)
     return QFrame::eventFilter(watched, event);
   const auto* pointer = static_cast<QSinglePointEvent*>(event);

@@ -43,6 +43,10 @@ TEST(MainPlayer, PlaysTheTrimmedSpanOfAFilm) {
   EXPECT_TRUE(main.Reads("00:00:00.750/00:00:01.500"));
   EXPECT_EQ(slider->value(), 1000);
   EXPECT_FALSE(play->isChecked());
+  QTest::keyClick(slider, Qt::Key_Right);
+  EXPECT_TRUE(main.Reads("00:00:00.760/00:00:01.500"));
+  QTest::keyClick(slider, Qt::Key_Left);
+  EXPECT_TRUE(main.Reads("00:00:00.720/00:00:01.500"));
   play->click();
   EXPECT_EQ(play->toolTip(), "Pause");
   EXPECT_TRUE(QTest::qWaitFor([&] { return slider->value() > 1200; }));
