@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QDir>
+#include <QIcon>
 
 #include "QtBased/AppConfigure/AppConfigKeys.h"
 #include "QtBased/AppConfigure/CAppVariableInfo.h"
@@ -19,4 +20,5 @@ QString GetSkinPath() {
 void updateSkin() {
   if (const QString css = ReadSkin(GetSkinPath(), qApp->devicePixelRatio()); !css.isEmpty())
     qApp->setStyleSheet(css);
+  qApp->setWindowIcon(QIcon(GetSkinPath() + "/pictures/logo.svg"));
 }
