@@ -1,6 +1,7 @@
 #include "disc/burn/CBurnnerMgr.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "KavroBased/service/Guard.h"
 #include "disc/burn/CBurnner.h"
@@ -89,22 +90,17 @@ IDevice* CBurnnerMgr::GetDeviceByPath(const char* path) {
 IDevice* CBurnnerMgr::RefreshDevice(const char* path) {
   return Guard<IDevice*>(nullptr, [&]() -> IDevice* {
     const std::string wanted = NotNull(path);
-    DriveState state;
-    try {
-      const std::unique_ptr<IDrive> drive = GetDriveBay().Open(wanted);
-      if (!drive) Throw(e_FileOperation, "The drive " + wanted + " is gone");
-      state = drive->Read();
-    } catch (...) {
-      // A drive that is busy stays in the list, without a disc.
-      const std::vector<DriveState> present = GetDriveBay().List();
-      const auto found = std::find_if(present.begin(), present.end(),
-                                      [&](const DriveState& drive) { return drive.path == wanted; });
-      if (found == present.end()) throw;
-      RecordCurrentException();
-      state = *found;
-    }
+    std::optional<DriveState> state;
+    Guard([&] {
+      if (const std::unique_ptr<IDrive> drive = GetDriveBay().Open(wanted)) state = drive->Read();
+    });
+    const std::vector<DriveState> present = GetDriveBay().List();
+    const auto found = std::find_if(present.begin(), present.end(),
+                                    [&](const DriveState& drive) { return drive.path == wanted; });
+    if (found == present.end()) Throw(e_FileOperation, "The drive " + wanted + " is gone");
+    if (!state) state = *found;  // one that is busy stays in the list, without a disc
     std::lock_guard lock(mutex_);
-    CDevice* const fresh = Keep(std::move(state));
+    CDevice* const fresh = Keep(std::move(*state));
     CDevice* const old = Find(wanted);
     if (old)
       std::replace(devices_.begin(), devices_.end(), old, fresh);

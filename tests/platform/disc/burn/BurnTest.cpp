@@ -216,4 +216,13 @@ TEST_F(Burning, DrivesComeAndGo) {
   wait(2);
   burnners_->SetDeviceMonitor(nullptr);
   EXPECT_EQ(monitor.changes, "-Simulated Writer+Simulated Writer");
+
+  Drive("load_ms=500\n");
+  Disc(dtDVDR);
+  std::thread user([&] {
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    KavroBased::delete_dir(drive_.c_str());
+  });
+  EXPECT_EQ(burnners_->RefreshDevice(drive_.c_str()), nullptr) << "unplugged while its disc is read";
+  user.join();
 }
