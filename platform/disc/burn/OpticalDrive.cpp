@@ -153,15 +153,9 @@ class COpticalDrive final : public IDrive {
   }
 
   void Erase(bool full, const Progress& progress) override {
+    // Such discs know no erasing: what is written takes the place of the old.
+    if (const Medium* medium = GetMedium(); medium && medium->type == dtDVDPlusRW) return;
     TakeMessages();
-    if (GetMedium() && GetMedium()->type == dtDVDPlusRW) {
-      // Such discs know no erasing: what tells of the old content goes.
-      std::string zeros(fingerprintBytes, '\0');
-      if (burn_random_access_write(drive_, 0, zeros.data(), static_cast<off_t>(zeros.size()), 1) <= 0)
-        ThrowBurn("The disc can't be erased");
-      progress(100);
-      return;
-    }
     burn_disc_erase(drive_, full ? 0 : 1);
     Follow(progress);
     if (!burn_drive_wrote_well(drive_)) ThrowBurn("The disc can't be erased");
