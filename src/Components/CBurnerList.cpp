@@ -22,13 +22,18 @@ class CRZRefreshBunerThread final : public QThread {
   CRZRefreshBunerThread(IBurnnerMgr* manager, IDevice* device)
       : m_manager(manager), m_path(device->GetPath()) {}
   IDevice* GetResultDevice() const { return m_device; }  // lent; null: the drive is gone
+  QString GetTrouble() const { return m_trouble; }       // why the disc can't be told; empty: it can
 
  private:
-  void run() override { m_device = m_manager->RefreshDevice(m_path); }
+  void run() override {
+    m_device = m_manager->RefreshDevice(m_path);
+    m_trouble = QString::fromUtf8(GetKavroException()->GetExceptionMsg());
+  }
 
   IBurnnerMgr* const m_manager;
   const QByteArray m_path;
   IDevice* m_device = nullptr;
+  QString m_trouble;
 };
 
 }  // namespace
@@ -117,14 +122,18 @@ Owned<IDevice> CBurnerList::Check(const Fits& fits, const QString& path) {
                                             : tr("No Disc Burner founded", "未找到刻录机"));
       return nullptr;
     }
-    IDevice* device = Reopen(index);
+    QString trouble;
+    IDevice* device = Reopen(index, trouble);
     if (!device) continue;
 
     QString notice =
         tr("disc is not empty,please insert a writable disc", "光盘不是空的，请插入可写入的光盘");
     const int type = device->GetDiscType();
     const bool isDVD = type >= AVBased::dtDVDR && type <= AVBased::dtDVDPlusRDL;
-    if (!isDVD || !AVBased::check_device_disc_compatibility(device, false)) {
+    const bool isInUse = type == AVBased::dtNone && !trouble.isEmpty();
+    if (isInUse) {
+      notice = tr("The burner can't be used.", "无法使用刻录机。") + "\n" + trouble;
+    } else if (!isDVD || !AVBased::check_device_disc_compatibility(device, false)) {
       notice = tr("No disc in burner,please insert a writable disc", "刻录机中没有光盘，请插入可写入的光盘");
     } else if (device->IsBlank()) {
       return Owned<IDevice>(fits(device) ? device->Clone() : nullptr);
@@ -135,13 +144,13 @@ Owned<IDevice> CBurnerList::Check(const Fits& fits, const QString& path) {
                                                                 Buttons::Yes | Buttons::No, Buttons::No);
       return Owned<IDevice>(agreed ? device->Clone() : nullptr);
     }
-    device->Eject();
+    if (!isInUse) device->Eject();
     if (!ExecWarningMessageBox(m_window, notice, Buttons::Ok | Buttons::Cancel)) return nullptr;
   }
 }
 
-// Null: the drive is gone, and no longer in the list.
-IDevice* CBurnerList::Reopen(int index) {
+// Null: the drive is gone, and no longer in the list. trouble: why its disc can't be told, if so.
+IDevice* CBurnerList::Reopen(int index, QString& trouble) {
   const CDeviceListLocked locked(m_manager);
   Owned<IDevice>& listed = m_devices[static_cast<size_t>(index)];
   CRZRefreshBunerThread thread(m_manager, listed.get());
@@ -158,6 +167,7 @@ IDevice* CBurnerList::Reopen(int index) {
     Throw(e_ProcessState, "The program ends");
   }
   if (!thread.GetResultDevice()) return Remove(index), nullptr;
+  trouble = thread.GetTrouble();
   listed.reset(thread.GetResultDevice()->Clone());
   return listed.get();
 }

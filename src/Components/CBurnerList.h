@@ -49,7 +49,7 @@ class CBurnerList final : public QObject {
   void Remove(int index);
   void processDeviceChange(AVBased::IDevice* device, AVBased::DeviceChangeType change);
   Owned<AVBased::IDevice> Check(const Fits& fits, const QString& path);
-  AVBased::IDevice* Reopen(int index);
+  AVBased::IDevice* Reopen(int index, QString& trouble);
 
   QWidget* const m_window;
   QComboBox* const m_box;

@@ -9,6 +9,7 @@
 #include <QToolButton>
 
 #include "FakeBurners.h"
+#include "KavroBased/service/Guard.h"
 #include "OutputWidget/VRZBurnDiscFinishDlg.h"
 #include "OutputWidget/VRZBurnSettingDlg.h"
 #include "ProjectMgr/CBurnDeviceMonitor.h"
@@ -95,6 +96,14 @@ TEST_F(QuickBurn, NeverWritesADiscThatTheUserDidNotGiveForIt) {
     EXPECT_EQ(user.said, c.said);
     EXPECT_EQ(drive.ejected, c.ejected);
   }
+
+  const Drive& busy = burners.Add({.type = dtNone});
+  burners.drives.erase(burners.drives.begin());
+  burners.onRefresh = [] { Guard([] { Throw(e_FileOperation, "Another program writes"); }); };
+  User user({Cancel});
+  EXPECT_FALSE(Burn());
+  EXPECT_THAT(user.said, ElementsAre("The burner can't be used.\nAnother program writes"));
+  EXPECT_EQ(busy.ejected, 0);
 }
 
 TEST_F(QuickBurn, TakesWhatTheDriveDoesBestAndRemembersIt) {
