@@ -83,6 +83,8 @@ std::vector<std::string> WriteHighlights(const DiscPage& page, const DiscStandar
                                          const std::string& folder, const std::string& name) {
   if (page.buttons.empty()) return {};
   States wide = {Reduce(page.normal, standard), Reduce(page.hover, standard), Reduce(page.down, standard)};
+  // A pressed button stays marked while the player looks for what it leads to.
+  if (wide[2] == Reduce("", standard)) wide[2] = wide[1];
   if (!FitsSubpicture(wide)) wide[0].fill(Qt::transparent);
 
   std::vector<std::string> controls;
