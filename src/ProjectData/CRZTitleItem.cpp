@@ -355,11 +355,13 @@ void CRZTitleItem::UpdateChapterThumbnail() {
   m_chapters.front()->ThumbnailPicCopyFrom(m_thumbnail.Path());
   if (m_chapters.size() == 1) return;
   Guard([&] {
-    if (!UpdateQvlFile()) ThrowPending("The title's timeline can't be written");
-    const Owned<AVBased::IAVImporter> importer(m_manager->CreateImporterByName("Tesselin"));
-    if (!NotNull(importer.get())->Open(m_qvl.Path().toUtf8())) ThrowPending("The title can't be opened");
-    const Owned<AVBased::IAVSource> source(importer->CreateRawSource(0, 0, AVBased::noStream));
-    CRZAVBaseGrapPic grabber(source.get(), false);
+    // As edited, but without the borders of the disc, like the first one. A copy, because the title may play.
+    const std::unique_ptr<CRZTitleItem> edited(Clone());
+    edited->SwitchSourceMode(e_DVDFrame);
+    for (const auto& child : edited->m_children)
+      if (auto* film = dynamic_cast<CRZVideoItem*>(child.get())) film->SetFrameZoomType(e_ZoomFull);
+    if (!edited->UpdateAVSource()) ThrowPending("The title can't be played");
+    CRZAVBaseGrapPic grabber(edited->GetAVSourse(), false);
     for (size_t i = 1; i < m_chapters.size(); ++i)
       if (grabber.SetGrapTimePoint(m_chapters[i]->GetStartPoint().ToMillisecond()))
         grabber.grapPicAndSaveTo(m_chapters[i]->GetThumbnailPicPath().toUtf8(), e_PNG, 640, 480);

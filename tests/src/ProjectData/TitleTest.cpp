@@ -103,9 +103,9 @@ TEST(Title, PlaysItsChaptersAsTheyAreNow) {
   ASSERT_EQ(project.Import({SmallFilm("a.mp4"), SmallFilm("b.mp4")}), QStringList());
   project.Film(1)->SetEffectType(e_Invert);
   CRZTitleItem* title = project.Title();
-  title->SwitchSourceMode(e_DVDFrame);
   title->UpdateTitleContent();
 
+  title->SwitchSourceMode(e_DVDFrame);
   ASSERT_TRUE(title->UpdateAVSource()) << GetKavroException()->GetExceptionMsg();
   const QImage second = PictureOf(title->GetAVSourse(), 3000);
   EXPECT_EQ(title->GetCurSourceItem(), title->Child(1)) << "the title knows what plays";
