@@ -1,3 +1,5 @@
+#include <sys/stat.h>
+
 #include <QElapsedTimer>
 #include <QTimer>
 
@@ -30,6 +32,8 @@ TEST(Import, TakesWhatCanBeReadInOrderAndNamesTheRest) {
                                    32) +
                             QByteArray(4000, 'x'));
   write("7 empty.jpg", "");
+  const QString pipe = pile.filePath("8 pipe.avi");
+  ASSERT_EQ(mkfifo(pipe.toUtf8(), 0600), 0);
   for (int i = 0; i < 100; ++i)
     put(QString("photos/of the sea/%1.png").arg(i), project.folder.filePath("16x9.png"));
 
@@ -38,6 +42,7 @@ TEST(Import, TakesWhatCanBeReadInOrderAndNamesTheRest) {
        pile.entryInfoList(QDir::Files | QDir::Dirs | QDir::NoDotAndDotDot, QDir::Name))
     paths.append(entry.filePath());
   ASSERT_EQ(paths.size(), 8);
+  paths.append(pipe);
   QElapsedTimer waited, all;
   qint64 longest = 0;
   QTimer beat;
@@ -48,10 +53,11 @@ TEST(Import, TakesWhatCanBeReadInOrderAndNamesTheRest) {
   const QStringList failures = project.Import(paths);
   EXPECT_LT(longest, all.elapsed() / 2) << "ms in which a window would have stood still";
 
-  ASSERT_EQ(failures.size(), 3) << failures.join("\n").toStdString();
+  ASSERT_EQ(failures.size(), 4) << failures.join("\n").toStdString();
   EXPECT_TRUE(failures[0].startsWith("5 notes.txt: ") && failures[0].size() > 20);
   EXPECT_TRUE(failures[1].startsWith("6 broken.mp4: "));
   EXPECT_TRUE(failures[2].startsWith("7 empty.jpg: "));
+  EXPECT_TRUE(failures[3].startsWith("8 pipe.avi: "));
   EXPECT_EQ(project.Names(),
             (QStringList{"1 what?a=b", "2 50% #1 & \"two\" 'three'", "3 海边的一天", "4 song", "0"}));
   EXPECT_EQ(project.Title()->GetPicGroupItem()->GetPicItemsCount(), 100);
