@@ -27,6 +27,9 @@ namespace {
 
 constexpr double dvdSpeed = 1385;  // single speed in 1,000 bytes a second
 
+// Rounded up, because a drive takes the fastest of its speeds that isn't above what it is told.
+int Factor(int speed) { return static_cast<int>(std::clamp(std::ceil(speed / dvdSpeed - 0.1), 1.0, 255.0)); }
+
 struct Medium {
   int profile;  // as drives number them
   DiscType type;
@@ -250,14 +253,14 @@ class COpticalDrive final : public IDrive {
 
     burn_speed_descriptor* speeds = nullptr;
     burn_drive_get_speedlist(drive_, &speeds);
+    constexpr int ofThisDisc = 2;  // else what the drive reaches with CDs
     for (const burn_speed_descriptor* speed = speeds; speed; speed = speed->next)
-      if (speed->write_speed > 0)
-        disc.speeds.push_back(
-            static_cast<int>(std::clamp(std::round(speed->write_speed / dvdSpeed), 1.0, 255.0)));
+      if (speed->source == ofThisDisc && speed->write_speed > 0)
+        disc.speeds.push_back(Factor(speed->write_speed));
     if (speeds) burn_drive_free_speedlist(&speeds);
     std::sort(disc.speeds.begin(), disc.speeds.end());
     disc.speeds.erase(std::unique(disc.speeds.begin(), disc.speeds.end()), disc.speeds.end());
-    if (disc.speeds.empty()) disc.speeds = {1};
+    if (disc.speeds.empty()) disc.speeds = {Factor(burn_drive_get_write_speed(drive_))};
   }
 
   void Follow(const Progress& progress) {
