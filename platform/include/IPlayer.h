@@ -17,7 +17,8 @@ using AudioCb = void (*)(void* context, void* data, unsigned bytes, AVBased::Kav
                          int sourceMs, int);
 using VideoCb = void (*)(void* context, AVBased::IRawVideoFrame* frame);
 
-// Positions and durations count in the whole source, in ms, never from the trim points.
+// Used by one thread, and not by the callbacks. Positions and durations count in the whole source, in ms, never
+// from the trim points.
 struct IPlayer {
   virtual void* GetInterface(const char* name) = 0;  // "IPlayerAdvancedName"
   virtual void Free() = 0;

@@ -50,7 +50,7 @@ struct Played {
     unsigned stride = 0;
     shown.push_back(*frame->GetBuffer(0, nullptr, &stride, nullptr));
     stamps.push_back(frame->GetTimeStamp());
-    late.push_back(int(player->GetPosition()) - frame->GetTimeStamp());
+    if (timed) late.push_back(int(player->GetPosition()) - frame->GetTimeStamp());
     ++calls;
   }
   void Hear(int16_t* data, unsigned bytes, KavroSampleFormat format, int ms) {
@@ -84,8 +84,9 @@ struct Played {
   IPlayerAdvanced* const advanced =
       static_cast<IPlayerAdvanced*>(player->GetInterface("IPlayerAdvancedName"));
   std::mutex mutex;
-  std::vector<int> shown, stamps, late;  // late: by the sound, ms
-  std::vector<int> times;                // when the first sample would have been by each callback's time
+  std::vector<int> shown, stamps, late;  // late: by the sound, ms; only while nobody but callbacks asks
+  bool timed = false;
+  std::vector<int> times;  // when the first sample would have been by each callback's time
   std::vector<int16_t> heard;
   std::atomic<int> calls = 0;
 };
@@ -97,6 +98,7 @@ TEST(Player, PlaysEverySampleAndItsPicturesInTime) {
   Played played(&film);
   EXPECT_EQ(played.player->GetDuration(), 2000u);
   EXPECT_FALSE(played.player->IsEof());
+  played.timed = true;
   const auto start = std::chrono::steady_clock::now();
   ASSERT_TRUE(played.PlayToEnd());
   EXPECT_GE(std::chrono::steady_clock::now() - start, 1950ms);
