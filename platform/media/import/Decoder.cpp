@@ -16,7 +16,7 @@ namespace {
 
 constexpr int64_t maxPixels = int64_t{8192} * 8192;  // what claims more would only eat the memory
 // Sound decoders need what came just before: overlapping blocks, and bits borrowed from earlier frames.
-constexpr int64_t soundRunUp = ticksPerSecond / 4;
+constexpr int64_t soundRunUp = ticksPerSecond / 2;
 constexpr int64_t leap = 10 * ticksPerSecond;  // a clock that runs further ahead was set anew
 constexpr unsigned mostThreads = 16;
 constexpr int maxFailures = 100;  // in a row, before damage counts as the end
@@ -145,12 +145,23 @@ void CDecoder::Seek(int64_t time) {
   found_ = false;
   if (fresh_ && time <= 0) return;
   const int64_t runUp = codec_->codec_type == AVMEDIA_TYPE_AUDIO ? soundRunUp : 0;
+  if (film_->entersRoughly) return ReadUpTo(time - runUp);
   for (int64_t back = runUp; time - back > 0; back = 4 * back + ticksPerSecond) {
     if (!Position(time - back)) break;
     found_ = FindKey(time) && Decode() && time_ <= time - runUp / 2;
     if (found_) return;
   }
   Open();
+}
+
+void CDecoder::ReadUpTo(int64_t time) {
+  Open();
+  const AVRational base = (*input_)->streams[index_]->time_base;
+  while ((waiting_ = ReadPacket())) {
+    const int64_t start = FilmTime(packet_->pts, base, film_->origin);
+    if (start != AV_NOPTS_VALUE && start + FilmTime(packet_->duration, base, 0) > time) break;
+  }
+  lost_ = true;
 }
 
 bool CDecoder::Position(int64_t time) {

@@ -95,6 +95,15 @@ bool IsInterlaced(const AVCodecParameters& codec) {
   return codec.field_order > AV_FIELD_PROGRESSIVE;
 }
 
+// These formats guess by the bit rate where a time lies, which is only right for sound that isn't compressed.
+bool EntersRoughly(const FilmInfo& film) {
+  const auto isCompressedSound = [](const StreamInfo& info, const StreamDetails& details) {
+    return info.type == stAudio && av_get_exact_bits_per_sample(details.codec->codec_id) < 8;
+  };
+  return av_match_name(film.format, "mp3,ogg,wav,w64") &&
+         std::equal(film.streams.begin(), film.streams.end(), film.details.begin(), isCompressedSound);
+}
+
 void ReadTimecode(const AVFormatContext* context, FilmInfo& film) {
   if (std::string(context->iformat->name) != "mxf") return;
   const AVDictionaryEntry* text = av_dict_get(context->metadata, "timecode", nullptr, 0);
@@ -119,10 +128,11 @@ std::shared_ptr<const FilmInfo> Probe(const std::string& path) {
   CInput input(path, true);
   film->format = input->iformat->name;
   film->selfDescribing = av_match_name("mov", film->format) || av_match_name("matroska", film->format);
-  // A start below 0 is a sound decoder's run-up, except on the running clock of broadcasts.
+  // A start just below 0 is a sound decoder's run-up, except on the running clock of broadcasts.
   const bool runningClock = input->iformat->flags & AVFMT_TS_DISCONT;
   int64_t start = input->start_time == AV_NOPTS_VALUE ? 0 : input->start_time;
-  start = std::clamp<int64_t>(start, runningClock ? -INT64_MAX / 40 : 0, INT64_MAX / 40);
+  if (!runningClock && start > -AV_TIME_BASE / 5) start = std::max<int64_t>(start, 0);
+  start = std::clamp<int64_t>(start, -INT64_MAX / 40, INT64_MAX / 40);
   film->origin = av_rescale_q(start, AV_TIME_BASE_Q, ticks);
   const double origin = Seconds(start, AV_TIME_BASE_Q);
 
@@ -148,6 +158,7 @@ std::shared_ptr<const FilmInfo> Probe(const std::string& path) {
   }
   if (film->streams.empty() && !film->scrambled)
     Throw(e_MissingStream, "There are neither pictures nor sound that can be decoded in " + path);
+  film->entersRoughly = EntersRoughly(*film);
   ReadTimecode(input.get(), *film);
   if (guessed || (runningClock && !HasSteadyClock(input, film->origin))) {
     Measured measured = Measure(input, film->origin);

@@ -56,6 +56,8 @@ TEST(FFImporter, SeeksToExactlyThatPictureAndSound) {
       {"raw.h264", "-an -c:v libx264"},
       {"music.mp3", "-vn -q:a 4"},
       {"music.flac", "-vn"},
+      {"music.ogg", "-vn -c:a libvorbis"},
+      {"memo.wav", "-vn -c:a adpcm_ms"},
       {"joined.ts", ""},
   };
   for (const auto& [name, arguments] : clips) {
