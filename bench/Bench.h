@@ -40,6 +40,9 @@ inline void Run(const std::string& command) {
   std::exit(1);
 }
 
+// Films finish a picture only for those who want its pixels.
+inline void LookAt(auto* picture) { picture->GetBuffer(0, nullptr, nullptr, nullptr); }
+
 // 1080p H.264 with a little grain, as a camera writes it, and stereo sound.
 inline void MakeFilm(const std::string& path, int seconds) {
   const std::string length = ":d=" + std::to_string(seconds);

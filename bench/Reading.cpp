@@ -10,8 +10,8 @@ static bool Read(IAVManager* manager, const std::string& film) {
       manager->CreateSource(film.c_str(), nullptr, nullptr, nullptr, nullptr, nullptr));
   IRawAudioFrame* sound = nullptr;
   IRawVideoFrame* picture = nullptr;
-  while (source && source->ReadFrame(&sound, &picture, nullptr, dtEither)) {
-  }
+  while (source && source->ReadFrame(&sound, &picture, nullptr, dtEither))
+    if (picture) LookAt(picture);
   return source && source->Eof();
 }
 

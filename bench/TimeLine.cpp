@@ -13,8 +13,11 @@ static void Read(IAVManager* manager, const std::string& path, unsigned start, i
   IRawAudioFrame* sound = nullptr;
   IRawVideoFrame* picture = nullptr;
   bool read = source && source->Seek(start);
-  while (read && source->ReadFrame(&sound, &picture, nullptr, dtEither))
-    if (picture && picture->GetTimeStamp() >= end) return;
+  while (read && source->ReadFrame(&sound, &picture, nullptr, dtEither)) {
+    if (!picture) continue;
+    LookAt(picture);
+    if (picture->GetTimeStamp() >= end) return;
+  }
   if (read && source->Eof()) return;
   std::fprintf(stderr, "failed: %s\n", GetKavroException()->GetExceptionMsg());
   std::exit(1);
