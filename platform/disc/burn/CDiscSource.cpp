@@ -42,6 +42,7 @@ CDiscSource::CDiscSource(const AVBased::BurnSetupInfo& info) : label_(info.label
     folder_ = workFolder_.GetFilePathName() + "/disc";
     std::filesystem::create_directory(folder_);
     std::filesystem::create_directory_symlink(std::filesystem::absolute(path), folder_ + "/VIDEO_TS");
+    std::filesystem::create_directory(folder_ + "/AUDIO_TS");  // which old players look for
   } else {
     KavroBased::delete_dir(workFolder_.GetFilePathName().c_str());
     Throw(e_BadParameter, path.string() + " is not a DVD-Video folder");

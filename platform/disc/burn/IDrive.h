@@ -30,7 +30,7 @@ class IDrive {
   virtual ~IDrive() = default;
   virtual DriveState Read() = 0;
   virtual void Erase(bool full, const Progress& progress) = 0;
-  // Exactly `size` bytes from the descriptor, onto a blank disc. Returns when the disc is complete.
+  // Exactly `size` bytes from the descriptor, onto a blank or erased disc. Returns when the disc is complete.
   virtual void Write(int source, uint64_t size, int recordMode, int speed, const Progress& progress) = 0;
 };
 
