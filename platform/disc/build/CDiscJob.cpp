@@ -138,8 +138,12 @@ void CDiscJob::Build() {
     const bool burned =
         !project_.settings.Burns() || Guard(false, [&] { return BurnDisc(disc, work.GetImage()), true; });
     const CBaseException failure(GetKavroException());
-    delivered_ = work.Deliver(project_.settings.KeepsFolder(), project_.settings.KeepsImage(),
-                              [this] { helpers_.ThrowIfCancelled(); });
+    // On a slow disk this takes as long as the stage before, which left half of its percentage.
+    const bool folder = project_.settings.KeepsFolder(), image = project_.settings.KeepsImage();
+    const DiscStage last = image ? dsImage : dsStructure;
+    const double kept = static_cast<double>(SizeOf(disc)) * std::max(1, folder + image);
+    const double share = stages_[last].total / 2 / kept;
+    delivered_ = work.Deliver(folder, image, [&](double bytes) { Advance(last, bytes * share); });
     if (!burned) throw failure;
   });
 }
@@ -295,7 +299,7 @@ void CDiscJob::CheckMenus(const std::string& disc) const {
 }
 
 void CDiscJob::MakeImage(const std::string& disc, const std::string& image) {
-  stages_[dsImage].total = static_cast<double>(SizeOf(disc));
+  stages_[dsImage].total = 2 * static_cast<double>(SizeOf(disc));  // half of it waits for the disk
   Begin(dsImage, dssIso);
   CHelper writer(helpers_, "genisoimage", IsoArguments(project_.settings.label, disc, {"-o", image}),
                  folder_);

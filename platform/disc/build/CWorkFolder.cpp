@@ -53,14 +53,14 @@ int TryLock(const std::string& path, int flags) {
 }
 
 // In pieces, since a whole film may take a minute.
-void Flush(const std::string& path, const std::function<void()>& goOn) {
+void Flush(const std::string& path, const CWorkFolder::GoOn& goOn) {
   constexpr off_t piece = 32 << 20;
   const int fd = KavroBased::file_open(path, 0);
   try {
     for (off_t at = 0; at < ::lseek(fd, 0, SEEK_END) && fs::is_regular_file(path); at += piece) {
-      goOn();
       ::sync_file_range(fd, at, piece,
                         SYNC_FILE_RANGE_WAIT_BEFORE | SYNC_FILE_RANGE_WRITE | SYNC_FILE_RANGE_WAIT_AFTER);
+      goOn(static_cast<double>(std::min(piece, ::lseek(fd, 0, SEEK_END) - at)));
     }
     if (::fsync(fd) != 0) ThrowSystemError("Can't write " + path);
   } catch (...) {
@@ -70,7 +70,7 @@ void Flush(const std::string& path, const std::function<void()>& goOn) {
   ::close(fd);
 }
 
-void FlushTree(const std::string& folder, const std::function<void()>& goOn) {
+void FlushTree(const std::string& folder, const CWorkFolder::GoOn& goOn) {
   for (const fs::directory_entry& entry : fs::recursive_directory_iterator(folder))
     Flush(entry.path().string(), goOn);
   Flush(folder, goOn);
@@ -117,7 +117,7 @@ CWorkFolder::~CWorkFolder() {
   if (lock_ >= 0) ::close(lock_);
 }
 
-std::vector<std::string> CWorkFolder::Deliver(bool folder, bool image, const std::function<void()>& goOn) {
+std::vector<std::string> CWorkFolder::Deliver(bool folder, bool image, const GoOn& goOn) {
   if (folder) FlushTree(GetDisc(), goOn);
   if (image) Flush(GetImage(), goOn);
   for (int number = 1;; ++number) {
@@ -127,7 +127,7 @@ std::vector<std::string> CWorkFolder::Deliver(bool folder, bool image, const std
       if (folder && !Move(target, GetDisc())) ThrowSystemError("Can't make " + target);
       continue;
     }
-    Flush(output_, [] {});
+    Flush(output_, [](double) {});
     std::vector<std::string> results;
     if (folder) results.push_back(target);
     if (image) results.push_back(target + ".iso");

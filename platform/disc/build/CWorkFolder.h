@@ -19,10 +19,12 @@ class CWorkFolder {
   std::string GetDisc() const { return path_ + "/disc"; }  // to hold VIDEO_TS
   std::string GetImage() const { return path_ + "/disc.iso"; }
 
+  // Told the bytes that reached the disk since the last call; what it throws ends the work.
+  using GoOn = std::function<void(double bytes)>;
+
   // Flushes what is kept to the disk and moves it to <output>/<name>/VIDEO_TS and <output>/<name>.iso. A name
-  // that is taken gets a number: nothing is ever replaced. Returns where they are now. goOn is called before
-  // that, again and again; what it throws ends the work.
-  std::vector<std::string> Deliver(bool folder, bool image, const std::function<void()>& goOn);
+  // that is taken gets a number: nothing is ever replaced. Returns where they are now.
+  std::vector<std::string> Deliver(bool folder, bool image, const GoOn& goOn);
 
  private:
   std::string output_, name_, path_;
