@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <mutex>
 #include <string_view>
-#include <utility>
 
 #include "KavroBased/service/Guard.h"
 #include "frame/Slices.h"
@@ -119,7 +118,8 @@ class CPictureMaker::CFrame final : public CRawVideoFrame, public IDecodedPictur
  private:
   void Develop() {
     std::call_once(developed_, [this] {
-      const Planes planes = maker_.Develop(std::exchange(picture_, nullptr), GetPixelFormat());
+      const Planes planes = maker_.Develop(picture_, GetPixelFormat());
+      picture_ = nullptr;
       for (unsigned i = 0; i < GetBufferCount(); ++i) {
         FrameBuffer& plane = CRawVideoFrame::GetBuffer(i);
         plane.data = planes.data[i];
