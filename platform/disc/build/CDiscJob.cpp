@@ -261,7 +261,7 @@ void CDiscJob::MakeTitle(size_t title, const std::string& disc) {
       encoder.Encode(project_.titles[title].qvl, chapters_[title].times, &film);
     } catch (...) {
       // It may have failed because no more of the film was taken.
-      if (author.HasFailed()) Doing(deStructure, [&] { author.Finish(); });
+      Doing(deStructure, [&] { author.ThrowIfFailed(); });
       throw;
     }
   });

@@ -143,6 +143,11 @@ void CMenuPages::EncodeLoop(const DiscPage& page, const std::string& name, const
   }
   KavroBased::file_close(file);
   CHelperInput input(*chain.back());
-  encoder.Encode(page.loop, {0}, &input);
+  try {
+    encoder.Encode(page.loop, {0}, &input);
+  } catch (...) {
+    for (const auto& helper : chain) helper->ThrowIfFailed();
+    throw;
+  }
   for (; !chain.empty(); chain.pop_back()) chain.back()->Finish();
 }

@@ -48,7 +48,10 @@ CHelper::CHelper(CHelpers& all, const std::string& program, const std::vector<st
 
 CHelper::~CHelper() { all_.Remove(&child_); }
 
-bool CHelper::HasFailed() { return child_.Wait(0) && child_.GetExitCode() != 0; }
+void CHelper::ThrowIfFailed() {
+  constexpr unsigned untilEnded = 200;  // ms; its input is closed a little earlier
+  if (child_.Wait(untilEnded)) Finish();
+}
 
 void CHelper::Finish() {
   child_.CloseIn();

@@ -36,8 +36,8 @@ class CHelper {
   ~CHelper();
 
   KavroBased::CChildProcess& Child() { return child_; }
-  bool HasFailed();  // ended by itself with an error
-  void Finish();     // closes its input and waits; throws what it told when it failed
+  void Finish();         // closes its input and waits; throws what it told when it failed
+  void ThrowIfFailed();  // that, if it has ended already: why it takes no more
 
  private:
   std::string Told() const;

@@ -99,18 +99,30 @@ TEST_F(FailedDisc, OneThatIsCancelledInItsLastMomentIsGoneToo) {
 }
 
 // A limit on the size of files stands in for a full disk.
-TEST_F(FailedDisc, AFullDiskLeavesNothingBehind) {
-  AddTitle(Timeline(Film(100, 20)));
-  rlimit before;
-  ::getrlimit(RLIMIT_FSIZE, &before);
+TEST_F(FailedDisc, AFullDiskIsNamedAndLeavesNothingBehind) {
+  const std::string film = Timeline(Film(100, 20)), mark = Picture(200, 720, 576);
   ::signal(SIGXFSZ, SIG_IGN);
-  const rlimit small{200000, before.rlim_max};
-  ::setrlimit(RLIMIT_FSIZE, &small);
-  const DiscStatus status = Build("x", 2);
-  ::setrlimit(RLIMIT_FSIZE, &before);
-  EXPECT_EQ(status.state, tsFailed);
-  EXPECT_EQ(status.error, deStructure) << GetKavroException()->GetExceptionMsg();
-  ExpectNothingLeft();
+  for (const bool inMenu : {false, true}) {
+    setter_->Reset();
+    ISetDiscTitle* title = AddTitle(film);
+    if (inMenu) {
+      ISetDiscMenuPGC* page = title->GetMenuDomain()->AddMenuPGC();
+      page->SetMenuVideos("", film.c_str());
+      page->SetHighlightPictures("", mark.c_str(), "", 0, 0, -1);
+      page->AddButton()->SetRect(40, 40, 140, 100);
+    }
+    rlimit before;
+    ::getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit small{200000, before.rlim_max};
+    ::setrlimit(RLIMIT_FSIZE, &small);
+    const DiscStatus status = Build("x", 2);
+    ::setrlimit(RLIMIT_FSIZE, &before);
+    EXPECT_EQ(status.state, tsFailed);
+    EXPECT_EQ(status.error, inMenu ? deMenu : deStructure);
+    EXPECT_THAT(GetKavroException()->GetExceptionMsg(),
+                HasSubstr(inMenu ? "spumux failed" : "dvdauthor failed"));
+    ExpectNothingLeft();
+  }
 }
 
 TEST_F(FailedDisc, NamesExecuteNothingAndReplaceNothing) {
