@@ -16,9 +16,8 @@ class VRZBurnSettingDlg final : public QDialog {
   explicit VRZBurnSettingDlg(QWidget* parent = nullptr);
   ~VRZBurnSettingDlg();
 
-  void SetBurnerMgr(AVBased::IBurnnerMgr* manager) {
-    m_burners->SetBurnerMgr(manager);
-  }                                                                      // before it is shown
+  // Before it is shown. Not owned.
+  void SetBurnerMgr(AVBased::IBurnnerMgr* manager) { m_burners->SetBurnerMgr(manager); }
   const CRZBurnDiscInfo* GetBurnDiskInfo() const { return &m_started; }  // the last job that was started
 
  signals:

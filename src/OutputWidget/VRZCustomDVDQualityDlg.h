@@ -20,6 +20,7 @@ class VRZCustomDVDQualityDlg final : public VBaseDialog {
 
  public slots:
   void accept() override;  // stays open until the number is within range
+
  private:
   const std::unique_ptr<Ui_VRZCustomDVDQualityDlg> m_ui;
 };

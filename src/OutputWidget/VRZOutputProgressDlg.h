@@ -38,13 +38,13 @@ class VRZOutputProgressDlg final : public VBaseDialog {
   void SetAVConverter(AVBased::IAVConverter* converter) { m_converter = converter; }
   void SetBurnDiscInfo(const CRZBurnDiscInfo* info) { m_burnDiscInfo = info; }  // of the burner's job
 
+  // For who is told that a burner's job has ended: there is more to burn.
+  void KeepComputerOn() { m_shutsDown = false; }
+
   QPixmap getPixmapFinish() const { return m_pixmapFinish; }
   void setPixmapFinish(const QPixmap& sign) { m_pixmapFinish = sign; }
   QPixmap getPixmapError() const { return m_pixmapError; }
   void setPixmapError(const QPixmap& sign) { m_pixmapError = sign; }
-  // For who is told that a burner's job has ended: there is more to burn.
-  void KeepComputerOn() { m_shutsDown = false; }
-
   QString getRunStateGIF() const { return m_running.fileName(); }
   void setRunStateGIF(const QString& path) { m_running.setFileName(path); }
 

@@ -17,7 +17,7 @@
 
 void count_source_duration::operator()(IRZSourceItem* item) const {
   if (!item) return;
-  const auto* edits = static_cast<IRZVideoEditInfo*>(item->GetInterFace(STR_RZ_VIDEOEDITINFO_INTERFACE_NAME));
+  const IRZVideoEditInfo* edits = GetVideoEditInfo(item);
   if (item->GetSourceType() == IRZSourceItem::e_Video && edits)
     *sum += edits->GetTrimEndPoint() - edits->GetTrimStartPoint();
   else if (item->GetSourceType() == IRZSourceItem::e_Video ||

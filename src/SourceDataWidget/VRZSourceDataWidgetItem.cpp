@@ -20,10 +20,8 @@ void VRZSourceDataWidgetItem::refreshData() {
   VRZSourceDataItemWidget* view = GetViewWidget();
   if (!view) return;
   CBaseTime duration = m_item->GetDuration();
-  if (const auto* film =
-          m_item->GetSourceType() == IRZSourceItem::e_Video
-              ? static_cast<IRZVideoEditInfo*>(m_item->GetInterFace(STR_RZ_VIDEOEDITINFO_INTERFACE_NAME))
-              : nullptr)
+  const IRZVideoEditInfo* film = GetVideoEditInfo(m_item);
+  if (film && m_item->GetSourceType() == IRZSourceItem::e_Video)
     duration = film->GetTrimEndPoint() - film->GetTrimStartPoint();
   view->setExpandState(isExpanded());
   view->setSourceName(m_item->Name());

@@ -14,8 +14,8 @@ struct Curve {
 struct Mixture {
   double red, blue;  // their part in brightness
   bool fullRange;
-  const Curve* curve =
-      nullptr;  // of a high dynamic range, whose red, green and blue are purer than ours as well
+  // Of a high dynamic range, whose red, green and blue are purer than ours as well; else null.
+  const Curve* curve = nullptr;
   bool operator==(const Mixture&) const = default;
 };
 

@@ -70,8 +70,8 @@ class CRZMenuThumbnail : public CRZMenuVisibleElem {
   void SetBGFilePath(QString path) { m_frame = path; }
   bool GetFullScreen() const { return m_fullScreen; }
   void SetFullScreen(bool on) { m_fullScreen = on; }
-  void SetWindow(const DiscPattern::Rect& window,
-                 QString shape);  // in pixels of the thumbnail, once it has a size
+  // In pixels of the thumbnail, once it has a size.
+  void SetWindow(const DiscPattern::Rect& window, QString shape);
   CRZMenuMaskItem* GetMaskItem() { return &m_mask; }
   const CRZMenuMaskItem* GetMaskItem() const { return &m_mask; }
 
