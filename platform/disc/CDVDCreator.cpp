@@ -2,7 +2,7 @@
 #include <memory>
 
 #include "KavroBased/service/Guard.h"
-#include "disc/build/CDiscJob.h"
+#include "disc/author/CDiscJob.h"
 #include "disc/burn/CBurnnerMgr.h"
 #include "disc/project/DiscProject.h"
 #include "media/Registry.h"

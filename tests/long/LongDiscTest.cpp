@@ -1,8 +1,8 @@
 // Before Qt, which takes names from it.
 #include "plugin/FlashesAndClicks.h"
 
-#include "platform/disc/build/DiscMaker.h"
-#include "platform/disc/build/DiscPlayer.h"
+#include "platform/disc/author/DiscMaker.h"
+#include "platform/disc/author/DiscPlayer.h"
 
 using namespace AVBased;
 

@@ -4,7 +4,7 @@
 #include <map>
 #include <set>
 
-#include "platform/disc/build/DiscPlayer.h"
+#include "platform/disc/author/DiscPlayer.h"
 
 // Presses every button on every page of a disc. Its films and chapters are each of one colour, so that a
 // thumbnail can be held against what it leads to.

@@ -4,7 +4,7 @@
 #include <string>
 
 #include "KavroBased/CTmpFile.h"
-#include "disc/build/Helpers.h"
+#include "disc/author/Helpers.h"
 #include "platform/IBurnnerMgr.h"
 
 // What goes onto a disc: an ISO image as it is, or the image of a DVD-Video folder, made while it is written

@@ -5,7 +5,7 @@
 
 #include "KavroBased/System.h"
 #include "KavroBased/service/Logger.h"
-#include "platform/disc/build/DiscMaker.h"
+#include "platform/disc/author/DiscMaker.h"
 
 // The whole way of a disc below the program: converter, worker, disc creator.
 using namespace AVBased;

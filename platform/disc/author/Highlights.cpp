@@ -1,4 +1,4 @@
-#include "disc/build/Highlights.h"
+#include "disc/author/Highlights.h"
 
 #include <QFile>
 #include <QImage>

@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "disc/build/DiscStandard.h"
+#include "disc/author/DiscStandard.h"
 #include "disc/project/DiscProject.h"
 
 // Draws what a player lays over a menu page to show the selected button, as pictures and control files for

@@ -1,4 +1,4 @@
-#include "disc/build/Chapters.h"
+#include "disc/author/Chapters.h"
 
 #include <algorithm>
 #include <cstddef>

@@ -1,4 +1,4 @@
-#include "disc/build/CommandScheme.h"
+#include "disc/author/CommandScheme.h"
 
 #include <algorithm>
 #include <cstdio>

@@ -6,9 +6,9 @@
 #include <thread>
 #include <vector>
 
-#include "disc/build/CommandScheme.h"
-#include "disc/build/Helpers.h"
-#include "disc/build/TimelineEncoder.h"
+#include "disc/author/CommandScheme.h"
+#include "disc/author/Helpers.h"
+#include "disc/author/TimelineEncoder.h"
 #include "platform/Owned.h"
 
 // Encodes the pages of several menu domains, with their highlights, into a folder. Each page is drawn on one

@@ -1,4 +1,4 @@
-#include "disc/build/MenuCheck.h"
+#include "disc/author/MenuCheck.h"
 
 #include <dvdread/dvd_reader.h>
 #include <dvdread/ifo_read.h>

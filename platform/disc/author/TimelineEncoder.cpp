@@ -1,4 +1,4 @@
-#include "disc/build/TimelineEncoder.h"
+#include "disc/author/TimelineEncoder.h"
 
 #include "KavroBased/service/Exception.h"
 #include "platform/IAVManager.h"

@@ -1,4 +1,4 @@
-#include "disc/build/CDiscJob.h"
+#include "disc/author/CDiscJob.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -8,8 +8,8 @@
 #include "KavroBased/Files.h"
 #include "KavroBased/System.h"
 #include "KavroBased/service/Guard.h"
-#include "disc/build/CWorkFolder.h"
-#include "disc/build/MenuCheck.h"
+#include "disc/author/CWorkFolder.h"
+#include "disc/author/MenuCheck.h"
 #include "disc/image/IsoImage.h"
 
 using namespace AVBased;

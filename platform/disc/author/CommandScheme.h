@@ -3,8 +3,8 @@
 #include <string>
 #include <vector>
 
-#include "disc/build/Chapters.h"
-#include "disc/build/DiscStandard.h"
+#include "disc/author/Chapters.h"
+#include "disc/author/DiscStandard.h"
 #include "disc/project/DiscProject.h"
 
 // An encoded menu page, by file names in the folder that dvdauthor runs in.

@@ -1,11 +1,11 @@
-#include "disc/build/CMenuPages.h"
+#include "disc/author/CMenuPages.h"
 
 #include <algorithm>
 #include <filesystem>
 
 #include "KavroBased/CFileStream.h"
 #include "KavroBased/Files.h"
-#include "disc/build/Highlights.h"
+#include "disc/author/Highlights.h"
 
 using KavroBased::CChildProcess;
 using KavroBased::CFileStream;

@@ -5,10 +5,10 @@
 #include <vector>
 
 #include "KavroBased/CKavroBasedThread.h"
-#include "disc/build/CMenuPages.h"
-#include "disc/build/CommandScheme.h"
-#include "disc/build/Helpers.h"
-#include "disc/build/TimelineEncoder.h"
+#include "disc/author/CMenuPages.h"
+#include "disc/author/CommandScheme.h"
+#include "disc/author/Helpers.h"
+#include "disc/author/TimelineEncoder.h"
 #include "disc/burn/CBurnner.h"
 #include "platform/IAVConverter.h"
 #include "platform/IDVDCreator.h"

@@ -1,4 +1,4 @@
-#include "disc/build/DiscStandard.h"
+#include "disc/author/DiscStandard.h"
 
 #include <string_view>
 

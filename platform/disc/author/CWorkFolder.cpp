@@ -1,4 +1,4 @@
-#include "disc/build/CWorkFolder.h"
+#include "disc/author/CWorkFolder.h"
 
 #include <fcntl.h>
 #include <stdio.h>

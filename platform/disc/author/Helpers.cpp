@@ -1,4 +1,4 @@
-#include "disc/build/Helpers.h"
+#include "disc/author/Helpers.h"
 
 #include <algorithm>
 #include <fstream>
