@@ -5,8 +5,8 @@
 #include <memory>
 #include <mutex>
 
-#include "Preview/CAudioEffectProc.h"
 #include "Preview/RZPlayerRunState.h"
+#include "ProjectData/effects/CAudioEffectProc.h"
 #include "QtBased/DevUtils/CBaseTime.h"
 #include "platform/FrameHelpers.h"
 #include "platform/IPlayer.h"

@@ -1,8 +1,8 @@
 #include "Preview/CRZVideoPlayer.h"
 
 #include "KavroBased/service/Guard.h"
-#include "Preview/CAudioEffectProc.h"
 #include "ProjectData/CRZTitleItem.h"
+#include "ProjectData/effects/CAudioEffectProc.h"
 
 using namespace AVBased;
 

@@ -3,13 +3,13 @@
 #include <QWidget>
 #include <cmath>
 
-#include "EditorWidgets/CRZImageWatermarkProc.h"
-#include "EditorWidgets/CRZTextWatermarkProc.h"
 #include "KavroBased/service/Guard.h"
-#include "Preview/CEffectsProc.h"
 #include "Preview/CRZVideoPlayer.h"
 #include "Preview/CropOverlay.h"
 #include "Preview/PictureLayout.h"
+#include "ProjectData/effects/CEffectsProc.h"
+#include "ProjectData/effects/CRZImageWatermarkProc.h"
+#include "ProjectData/effects/CRZTextWatermarkProc.h"
 #include "QtBased/windows/Skin.h"
 
 using namespace AVBased;

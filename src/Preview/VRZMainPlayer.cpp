@@ -6,10 +6,10 @@
 #include <QSignalBlocker>
 #include <QToolTip>
 
-#include "EditorWidgets/CRZImageWatermarkProc.h"
-#include "EditorWidgets/CRZTextWatermarkProc.h"
-#include "Preview/CAudioEffectProc.h"
-#include "Preview/CEffectsProc.h"
+#include "ProjectData/effects/CAudioEffectProc.h"
+#include "ProjectData/effects/CEffectsProc.h"
+#include "ProjectData/effects/CRZImageWatermarkProc.h"
+#include "ProjectData/effects/CRZTextWatermarkProc.h"
 #include "QtBased/DevUtils/Formatting.h"
 #include "ui_VRZMainPlayer.h"
 

@@ -2,11 +2,11 @@
 
 #include <string>
 
-#include "EditorWidgets/CRZImageWatermarkProc.h"
-#include "EditorWidgets/CRZTextWatermarkProc.h"
-#include "Preview/CEffectsProc.h"
 #include "ProjectData/CRZAVBaseGrapPic.h"
 #include "ProjectData/CRZVideoItem.h"
+#include "ProjectData/effects/CEffectsProc.h"
+#include "ProjectData/effects/CRZImageWatermarkProc.h"
+#include "ProjectData/effects/CRZTextWatermarkProc.h"
 
 // With keepAspect, one side of the size gives way to the film's proportions: the width when byHeight is set.
 // Neither throws; false: the last exception says why.

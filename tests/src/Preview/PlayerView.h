@@ -2,11 +2,11 @@
 
 #include <QTest>
 
-#include "EditorWidgets/CRZImageWatermarkProc.h"
-#include "EditorWidgets/CRZTextWatermarkProc.h"
-#include "Preview/CAudioEffectProc.h"
-#include "Preview/CEffectsProc.h"
 #include "Preview/VRZFramePlayer.h"
+#include "ProjectData/effects/CAudioEffectProc.h"
+#include "ProjectData/effects/CEffectsProc.h"
+#include "ProjectData/effects/CRZImageWatermarkProc.h"
+#include "ProjectData/effects/CRZTextWatermarkProc.h"
 #include "src/Project.h"
 
 // A frame view that shows all edits.

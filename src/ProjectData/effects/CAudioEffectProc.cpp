@@ -1,4 +1,4 @@
-#include "Preview/CAudioEffectProc.h"
+#include "ProjectData/effects/CAudioEffectProc.h"
 
 using AVBased::IAudioFilter;
 using AVBased::IRawAudioFrame;

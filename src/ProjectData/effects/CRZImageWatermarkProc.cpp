@@ -1,4 +1,4 @@
-#include "EditorWidgets/CRZImageWatermarkProc.h"
+#include "ProjectData/effects/CRZImageWatermarkProc.h"
 
 #include "platform/IAVManager.h"
 

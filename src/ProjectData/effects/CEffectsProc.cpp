@@ -1,4 +1,4 @@
-#include "Preview/CEffectsProc.h"
+#include "ProjectData/effects/CEffectsProc.h"
 
 void CEffectsProc::setEdits(const RZVideoEdits& edits) {
   m_effects = RZPictureEffects(edits);

@@ -1,4 +1,4 @@
-#include "EditorWidgets/CRZTextWatermarkProc.h"
+#include "ProjectData/effects/CRZTextWatermarkProc.h"
 
 #include "QtBased/DevUtils/Formatting.h"
 #include "platform/IAVManager.h"
