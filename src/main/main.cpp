@@ -55,7 +55,6 @@ class CApplication final : public QApplication {
 int main(int argc, char** argv) {
   QElapsedTimer started;
   started.start();
-  qputenv("QT_FONT_DPI", "72");  // sizes in points and in pixels are the same
   CApplication app(argc, argv);
   QApplication::setStyle(new SkinStyle);
   CAppFixedInfo::GetInstance()->ReadInfos();

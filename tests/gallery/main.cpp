@@ -14,7 +14,6 @@
 #include "platform/Owned.h"
 
 int main(int argc, char** argv) {
-  qputenv("QT_FONT_DPI", "72");  // as the program has it
   QApplication app(argc, argv);
   CAppFixedInfo constants(PROGRAM_DIR);
   constants.ReadInfos();
