@@ -1,9 +1,24 @@
 #include <QDir>
 #include <QGuiApplication>
+#include <QPainter>
 #include <cstdio>
 
 #include "menupages/PagePainter.h"
 #include "pattern/CPatternStore.h"
+
+// As a user would, one under each window.
+static void AddNames(QImage& page, const DiscPattern::PageLayout& layout, int scale) {
+  const DiscPattern::TextFont& font = layout.addedText;
+  QPainter painter(&page);
+  painter.scale(scale, scale);
+  painter.setFont(FontOf(font));
+  painter.setPen(QColor(font.color.r, font.color.g, font.color.b));
+  for (const DiscPattern::SonVideoBtn& button : layout.buttons.thumbnails) {
+    const QRect box = RestOf(button.entry);
+    painter.drawText(QRect(box.bottomLeft(), QSize(box.width(), font.size)),
+                     Qt::AlignCenter | Qt::TextDontClip, "Sunday by the bay");
+  }
+}
 
 // menu-pages MENUS PICTURES OUT [SCALE]: draws every kind of page of every template in the folder MENUS, with
 // the pictures of a folder in the thumbnails, to be looked at.
@@ -36,13 +51,15 @@ int main(int argc, char** argv) {
       } pages[] = {
           {"main", {*store.Load(id), MenuPage::Main, wide, sample, e_Play}},
           {"main-remark", {*store.Load(id), MenuPage::Main, wide, sample, e_Remark, true, false, true}},
-          {"scenes", {*store.Load(id), MenuPage::Scenes, wide, sample, e_TitleThumbnail2}},
-          {"scenes-2", {*store.Load(id), MenuPage::Scenes, wide, sample, e_NextPage, false, false}},
+          {"titles", {*store.Load(id), MenuPage::Titles, wide, sample, e_TitleThumbnail2}},
+          {"chapters", {*store.Load(id), MenuPage::Chapters, wide, sample, e_NextPage, false, false}},
           {"remark", {*store.Load(id), MenuPage::Remark, wide, sample, e_UpOneLevel}},
       };
-      for (const auto& page : pages)
-        Paint(page.view, scale)
-            .save(out.filePath(QString("%1-%2-%3.png").arg(id, wide ? "169" : "43", page.name)));
+      for (const auto& page : pages) {
+        QImage picture = Paint(page.view, scale);
+        if (page.view.kind == MenuPage::Chapters) AddNames(picture, page.view.Layout(), scale);
+        picture.save(out.filePath(QString("%1-%2-%3.png").arg(id, wide ? "169" : "43", page.name)));
+      }
     }
   }
   return 0;

@@ -3,6 +3,7 @@
 #include <QFontMetrics>
 #include <QGuiApplication>
 #include <QProcess>
+#include <QRegion>
 #include <cmath>
 
 #include "menupages/PagePainter.h"
@@ -82,11 +83,9 @@ QRect Visible(const char* file, const QRect& box) {
 }
 
 QRect Letters(const QString& text, const TextFont& font, const Entry& entry) {
-  QFont f(font.face);
-  f.setPixelSize(font.size);
-  f.setBold(font.bold);
-  return QFontMetrics(f).tightBoundingRect(text).translated(RestOf(entry).topLeft() +
-                                                            QPoint(4, Measure(text, font).baseline));
+  return QFontMetrics(FontOf(font))
+      .tightBoundingRect(text)
+      .translated(RestOf(entry).topLeft() + QPoint(4, Measure(text, font).baseline));
 }
 
 TEST_F(MenuTemplates, AreAllThereWithTheirPreviews) {
@@ -115,10 +114,55 @@ TEST_F(MenuTemplates, TellWhereTheWayUpLeads) {
   }
 }
 
+TEST_F(MenuTemplates, HeadTitlesAndChaptersDifferently) {
+  for (const Page& page : pages_)
+    for (const auto layout :
+         {&MenuGroup::first43, &MenuGroup::next43, &MenuGroup::first169, &MenuGroup::next169})
+      EXPECT_STRNE((page.info.title.*layout).texts.items[0].text,
+                   (page.info.chapter.*layout).texts.items[0].text)
+          << page.name;
+}
+
+QRect SafeArea(QSize page) {
+  const int x = page.width() / 10, y = page.height() / 10;
+  return QRect(QPoint(), page).adjusted(x, y, -x, -y);
+}
+
+TEST_F(MenuTemplates, LeaveRoomForANameUnderEachWindow) {
+  for (const Page& page : pages_) {
+    const auto seen = [](const SwitchBtn& button) {
+      return Visible(button.bg, RestOf(button.entry)) | Visible(button.hover, RestOf(button.entry));
+    };
+    if (!page.layout.buttons.thumbnails.count) continue;
+    QRegion taken;
+    for (const SwitchBtn& button : Buttons(page.layout)) taken += seen(button);
+    for (const CharacterText& t : page.layout.texts) taken += Letters(t.text, t.font, t.entry);
+    for (const SonVideoBtn& window : page.layout.buttons.thumbnails) {
+      const QRect above = seen(window);
+      const QRect room(above.left(), above.bottom() + 1, above.width(), page.layout.addedText.size + 4);
+      EXPECT_FALSE(taken.intersects(room)) << page.name;
+      EXPECT_TRUE(SafeArea(page.size).contains(room)) << page.name;
+    }
+  }
+}
+
+// A film may have any colour, the highlight's too.
+TEST_F(MenuTemplates, KeepHighlightsOffTheFilms) {
+  for (const Page& page : pages_)
+    for (const SonVideoBtn& button : page.layout.buttons.thumbnails) {
+      const QRect window = Box(button.window);
+      const QImage shape = Placed(button.hover, RestOf(button.entry)), film = Placed(button.mask, window);
+      int covered = 0;
+      for (int y = 0; y < window.height(); ++y)
+        for (int x = 0; x < window.width(); ++x)
+          covered += qAlpha(film.pixel(x, y)) && qAlpha(shape.pixel(window.topLeft() + QPoint(x, y)));
+      EXPECT_EQ(covered, 0) << page.name;
+    }
+}
+
 TEST_F(MenuTemplates, KeepWhatMattersInsideTheSafeArea) {
   for (const Page& page : pages_) {
-    const int x = 72, y = page.size.height() / 10;
-    const QRect safe(x, y, page.size.width() - 2 * x, page.size.height() - 2 * y);
+    const QRect safe = SafeArea(page.size);
     const auto inside = [&](const QRect& r, const std::string& what) {
       EXPECT_TRUE(safe.contains(r)) << page.name << ", " << what << ": " << r.left() << ' ' << r.top()
                                     << " to " << r.right() + 1 << ' ' << r.bottom() + 1;
@@ -196,7 +240,7 @@ TEST_F(MenuTemplates, HighlightButtonsSoThatADiscCanShowIt) {
     const QImage plain = Paint({page.info,
                                 isMain                       ? MenuPage::Main
                                 : page.layout.textPics.count ? MenuPage::Remark
-                                                             : MenuPage::Scenes,
+                                                             : MenuPage::Titles,
                                 page.size.height() == 404,
                                 [](int) {
                                   QImage grey(8, 8, QImage::Format_RGB32);

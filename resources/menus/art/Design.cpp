@@ -58,12 +58,9 @@ void CDesign::WriteTemplate(bool withPreviews) {
     Write("preview169", "preview-169.png");
   }
   const QStringList alone = {"first"}, list = {"first", "next"};
-  up_ = "house";
   Group("main", "main", alone);
   Group("title", "scenes", list);
-  up_ = "pages";
   Group("chapter", "scenes", list);
-  up_ = "house";
   Group("remark", "remark", alone);
   xml_.writeEndElement();
 
@@ -90,6 +87,7 @@ const XmlElement& CDesign::Page(const char* name, const QString& ratio) const {
 }
 
 void CDesign::Group(const char* name, const char* pages, const QStringList& layouts) {
+  chapters_ = QLatin1String(name) == QLatin1String("chapter");
   xml_.writeStartElement(QLatin1String(name));
   Write("effect", design_.Text("effect"));
   Write("music", Copied(design_.Text("music")));
@@ -115,7 +113,7 @@ void CDesign::Layout(const QString& name, const XmlElement& page) {
   }
   for (const XmlElement& e : page.children)
     if (e.name != "MainThumbnail") Element(e);
-  Element(design_.RequiredChild("addedText"));
+  if (!page.Child("addedText")) Element(design_.RequiredChild("addedText"));
   xml_.writeEndElement();
 }
 
@@ -192,8 +190,9 @@ void CDesign::Text(const XmlElement& e, const XmlElement& owner) {
   if (e.Text("base").isEmpty()) return;
 
   const bool isLabel = &e != &owner;
+  const char* wording = chapters_ && !e.Text("chapters").isEmpty() ? "chapters" : "text";
   const QString text =
-      isLabel ? LabelOf(static_cast<e_ButtonFunction>(owner.Int("function", 0, 0, 10))) : e.Text("text");
+      isLabel ? LabelOf(static_cast<e_ButtonFunction>(owner.Int("function", 0, 0, 10))) : e.Text(wording);
   if (!isLabel) Write("text", text);
   const TextPlace place = Measure(text, font);
   const int left = e.attributes.hasAttribute(QLatin1String("middle"))
@@ -215,7 +214,8 @@ QString CDesign::SignOf(const XmlElement& button) const {
       {e_PreviousPage, "previous"}, {e_NextPage, "next"}, {e_FirstPage, "first"}};
   const QString sign = button.Text("sign");
   if (!sign.isEmpty()) return sign;
-  return function == e_UpOneLevel ? up_ : signs.value(function);
+  if (function == e_UpOneLevel) return chapters_ ? "up" : "house";
+  return signs.value(function);
 }
 
 QString CDesign::Drawn(const QString& name, bool hardEdged, QSize size, int frame, const QString& sign) {

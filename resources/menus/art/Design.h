@@ -17,7 +17,10 @@
 //   later="8"                    with fade: each further copy comes 8 frames later
 //   ….svg                        a picture to be drawn at the element's size
 //   sign                         what a page button's {icon} is, where its function doesn't tell
+//   chapters                     what a text of <scenes> says on chapter pages
 //   face, color, bold            on the template: of all texts that don't say otherwise
+//
+// An <addedText> on a page holds there instead of the template's.
 //
 // The design of the button styles is written in the same way.
 class CDesign {
@@ -52,5 +55,5 @@ class CDesign {
   const XmlElement icons_;
   QString output_;
   QXmlStreamWriter xml_{&output_};
-  QString up_ = "house";  // the sign on the button that leads upwards
+  bool chapters_ = false;  // chapter pages are being written
 };

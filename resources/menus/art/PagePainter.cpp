@@ -13,16 +13,6 @@ namespace {
 
 QRect Box(const Rect& r) { return {r.l, r.t, r.r - r.l, r.b - r.t}; }
 
-QFont FontOf(const TextFont& font) {
-  QFont f(QString::fromUtf8(font.face));
-  f.setPixelSize(font.size);
-  f.setBold(font.bold);
-  f.setItalic(font.italic);
-  f.setUnderline(font.underline);
-  f.setStrikeOut(font.strikeout);
-  return f;
-}
-
 std::unique_ptr<QTextDocument> Document(const QString& text, const TextFont& font, int width = -1) {
   auto document = std::make_unique<QTextDocument>();
   document->setDefaultFont(FontOf(font));
@@ -93,6 +83,16 @@ class CPagePainter {
 
 }  // namespace
 
+QFont FontOf(const TextFont& font) {
+  QFont f(QString::fromUtf8(font.face));
+  f.setPixelSize(font.size);
+  f.setBold(font.bold);
+  f.setItalic(font.italic);
+  f.setUnderline(font.underline);
+  f.setStrikeOut(font.strikeout);
+  return f;
+}
+
 QRect RestOf(const Entry& entry) {
   if (entry.how == e_MoveIn) return Box(entry.move.to);
   if (entry.how == e_GraduallyShow) return Box(entry.show.at);
@@ -100,10 +100,11 @@ QRect RestOf(const Entry& entry) {
 }
 
 const PageLayout& PageView::Layout() const {
-  const MenuGroup& group = kind == MenuPage::Main     ? info.main
-                           : kind == MenuPage::Scenes ? info.title
-                                                      : info.remark;
-  if (kind == MenuPage::Scenes && !first) return wide ? group.next169 : group.next43;
+  const MenuGroup& group = kind == MenuPage::Main       ? info.main
+                           : kind == MenuPage::Titles   ? info.title
+                           : kind == MenuPage::Chapters ? info.chapter
+                                                        : info.remark;
+  if (!first) return wide ? group.next169 : group.next43;
   return wide ? group.first169 : group.first43;
 }
 

@@ -1,12 +1,13 @@
 #pragma once
 
+#include <QFont>
 #include <QImage>
 #include <QRect>
 #include <functional>
 
 #include "platform/IDVDPattern.h"
 
-enum class MenuPage { Main, Scenes, Remark };
+enum class MenuPage { Main, Titles, Chapters, Remark };
 
 // A page of a template as the disc shows it at rest: what the previews are made with.
 struct PageView {
@@ -26,6 +27,8 @@ QImage Paint(const PageView& view, int pixelsPerUnit);
 
 // Where an element rests after its entrance.
 QRect RestOf(const DiscPattern::Entry& entry);
+
+QFont FontOf(const DiscPattern::TextFont& font);
 
 // Where a text lies on a page: its rectangle is the document's, with a margin of 4 around the letters.
 struct TextPlace {
