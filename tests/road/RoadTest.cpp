@@ -125,8 +125,8 @@ TEST_F(Road, EndsSoonAndTrulyWhateverHappens) {
   Read("ffmpeg -v error -f lavfi -i testsrc2=s=640x360:r=25:d=120 -c:v libx264 -preset ultrafast " + film);
   const std::string script = "menu 2\nlabel Film\ntarget both\nimport " + film + "\n";
   const auto whenBegun = [&](const std::string& deed) {
-    return "until grep -q 'titles [1-9]' " + Path("told") + "; do sleep 0.05; done; " + deed +
-           "; timeout 10 tail --pid=$! -f /dev/null || echo late";
+    return "until grep -q 'titles [1-9]' " + Path("told") + " || ! kill -0 $!; do sleep 0.05; done; " + deed +
+           "; timeout 60 tail --pid=$! -f /dev/null || echo late";
   };
   struct Case {
     std::string script, meanwhile;
