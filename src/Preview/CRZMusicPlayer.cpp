@@ -31,25 +31,26 @@ void CRZMusicPlayer::SetMusicItem(CRZMusicPlayItem* item) {
     if (!item->UpdateAVSource() && GetKavroException()->GetExceptionCode() != 0)
       throw CBaseException(GetKavroException());
     m_player->SetSource(item->GetAVSourse());
-    slot_Open();
-    m_totalTime = item->GetDuration();
+    m_totalTime = m_ignoreTrim ? item->GetTrimDuartion() : item->GetDuration();
   }
   m_item = item;
   m_mediaEnabled = item && item->GetDuration() != 0;
-  UpdateAuidoEffect();
+  if (item) slot_Open();
 }
 
 // ---- The item's settings
 
-CBaseTime CRZMusicPlayer::GetTrimStartPoint() const { return m_item ? m_item->GetTrimStartPoint() : 0; }
-CBaseTime CRZMusicPlayer::GetTrimEndPoint() const { return m_item ? m_item->GetTrimEndPoint() : 0; }
+CBaseTime CRZMusicPlayer::GetTrimStartPoint() const {
+  return m_item && !m_ignoreTrim ? m_item->GetTrimStartPoint() : 0;
+}
+CBaseTime CRZMusicPlayer::GetTrimEndPoint() const {
+  return m_item && !m_ignoreTrim ? m_item->GetTrimEndPoint() : 0;
+}
 double CRZMusicPlayer::GetVolume() const { return m_item ? m_item->GetVolume() : 0; }
 
 void CRZMusicPlayer::UpdateAuidoEffect() {
-  if (!m_effects) return;
   constexpr int fade = 3000;
   const int start = GetTrimStartPoint().ToMillisecond(), end = GetTrimEndPoint().ToMillisecond();
-  const std::lock_guard lock(m_effectsLock);
   m_effects->SetVolume(m_mute ? 0 : m_mediaEnabled ? GetVolume() : 1);
   m_effects->SetFadeIn(m_mediaEnabled && m_item->GetFadeIn(), static_cast<unsigned>(start), fade);
   m_effects->SetFadeOut(m_mediaEnabled && m_item->GetFadeOut(),
@@ -57,19 +58,14 @@ void CRZMusicPlayer::UpdateAuidoEffect() {
 }
 
 void CRZMusicPlayer::RestartFades() {
-  UpdateAuidoEffect();
   const std::lock_guard lock(m_effectsLock);
   if (m_effects) m_effects->resetAuidoEffect();
-}
-
-void CRZMusicPlayer::slot_SetMute(bool mute) {
-  m_mute = mute;
-  UpdateAuidoEffect();
 }
 
 void CRZMusicPlayer::PlaySound(void* data, unsigned bytes, int ms) {
   const std::lock_guard lock(m_effectsLock);
   if (!m_effects) return;
+  UpdateAuidoEffect();
   m_sound->SetBuffer(data, bytes);
   m_sound->SetTime(ms);
   AVBased::IRawAudioFrame* frame = m_sound->GetFrame();
@@ -87,6 +83,9 @@ void CRZMusicPlayer::slot_Open() {
 void CRZMusicPlayer::slot_Play() {
   slot_Open();
   if (m_player->GetState() == psClosed) return;
+  // Opening leaves it at 0, where the next check would stop it again.
+  if (GetCurPlayTime() < GetTrimStartPoint())
+    m_player->Seek(static_cast<unsigned>(GetTrimStartPoint().ToMillisecond()));
   RestartFades();
   m_player->Play();
   m_runState = e_RunPlaying;
@@ -114,10 +113,9 @@ void CRZMusicPlayer::slot_Seek(uint32_t ms) {
 }
 
 void CRZMusicPlayer::slot_CheckPlayState() {
-  UpdateAuidoEffect();
   const int position = static_cast<int>(m_player->GetPosition());
   const int start = GetTrimStartPoint().ToMillisecond(), end = GetTrimEndPoint().ToMillisecond();
-  if (start <= position && position <= end && !m_player->IsEof()) return;
+  if ((m_ignoreTrim || (start <= position && position <= end)) && !m_player->IsEof()) return;
   const bool again = m_runState == e_RunPlaying && m_mediaEnabled && m_item->GetAutoRepeat();
   if (!again) slot_Stop();
   slot_Seek(static_cast<uint32_t>(start));

@@ -2,6 +2,7 @@
 
 #include <QObject>
 #include <QTimer>
+#include <atomic>
 #include <memory>
 #include <mutex>
 
@@ -38,6 +39,11 @@ class CRZMusicPlayer final : public QObject {
   CBaseTime GetTrimEndPoint() const;
   CBaseTime GetTrimDuation() const { return GetTrimEndPoint() - GetTrimStartPoint(); }
   double GetVolume() const;
+  // The trim points then read 0, and the next item's total time is that of its trimmed span.
+  void setIgnoreTrim(bool ignore) { m_ignoreTrim = ignore; }
+  // Both are in use on the audio thread while something plays.
+  IAudioFrameFiller* GetAudioFrameFillter() const { return m_sound.get(); }
+  CAudioEffectProc* GetAudioEffectProc() const { return m_effects.get(); }
 
  public slots:
   void slot_Open();
@@ -46,15 +52,15 @@ class CRZMusicPlayer final : public QObject {
   void slot_Stop();
   void slot_Close();
   void slot_Seek(uint32_t ms);  // and pauses
-  void slot_SetMute(bool mute);
+  void slot_SetMute(bool mute) { m_mute = mute; }
   void slot_ActivateTimer() { m_check.start(); }
   void slot_DeactivateTimer() { m_check.stop(); }
 
  private:
   void slot_CheckPlayState();
-  void UpdateAuidoEffect();  // hands the item's settings over
   void RestartFades();
   void PlaySound(void* data, unsigned bytes, int ms);  // on the player's audio thread
+  void UpdateAuidoEffect();                            // there too: hands the item's settings over
 
   const Owned<IPlayer> m_player;
   const Owned<IAudioFrameFiller> m_sound;
@@ -64,5 +70,6 @@ class CRZMusicPlayer final : public QObject {
   QTimer m_check;
   CBaseTime m_totalTime;
   RZPlayerRunState m_runState = e_RunClosed;
-  bool m_mediaEnabled = false, m_mute = false;
+  bool m_mediaEnabled = false;  // like the item, changed only while the player is closed
+  std::atomic<bool> m_mute = false, m_ignoreTrim = false;
 };

@@ -22,12 +22,12 @@ CRZMusicPlayItem& CRZMusicPlayItem::operator=(const CRZMusicPlayItem& other) {
   CloseImporter();
   m_path = other.m_path;
   m_duration = other.m_duration;
-  m_start = other.m_start;
-  m_end = other.m_end;
+  m_start = other.m_start.load();
+  m_end = other.m_end.load();
   m_longest = other.m_longest;
-  m_volume = other.m_volume;
-  m_fadeIn = other.m_fadeIn;
-  m_fadeOut = other.m_fadeOut;
+  m_volume = other.m_volume.load();
+  m_fadeIn = other.m_fadeIn.load();
+  m_fadeOut = other.m_fadeOut.load();
   m_repeat = other.m_repeat;
   m_movie = other.m_movie;
   m_stream = other.m_stream;
@@ -96,19 +96,22 @@ CBaseTime CRZMusicPlayItem::LongestTrim() const { return std::min(m_longest, m_d
 CBaseTime CRZMusicPlayItem::ShortestTrim() const { return std::min(CBaseTime(1), m_duration); }
 
 template <class T>
-void CRZMusicPlayItem::Change(T& value, const T& to) {
-  if (value != to) m_outdated = true;
-  value = to;
+void CRZMusicPlayItem::Change(std::atomic<T>& value, const T& to) {
+  if (value.exchange(to) != to) m_outdated = true;
 }
 
 void CRZMusicPlayItem::SetTrimStartPoint(const CBaseTime& time) {
-  Change(m_start, std::min({std::max(time, CBaseTime(0)), m_duration - ShortestTrim(), m_end}));
-  Change(m_end, std::max(std::min(m_end, m_start + LongestTrim()), m_start + ShortestTrim()));
+  const CBaseTime end = m_end,
+                  start = std::min({std::max(time, CBaseTime(0)), m_duration - ShortestTrim(), end});
+  Change(m_start, start);
+  Change(m_end, std::max(std::min(end, start + LongestTrim()), start + ShortestTrim()));
 }
 
 void CRZMusicPlayItem::SetTrimEndPoint(const CBaseTime& time) {
-  Change(m_end, std::max(std::min(std::max(time, ShortestTrim()), m_duration), m_start));
-  Change(m_start, std::min(std::max(m_start, m_end - LongestTrim()), m_end - ShortestTrim()));
+  const CBaseTime start = m_start,
+                  end = std::max(std::min(std::max(time, ShortestTrim()), m_duration), start);
+  Change(m_end, end);
+  Change(m_start, std::min(std::max(start, end - LongestTrim()), end - ShortestTrim()));
 }
 
 void CRZMusicPlayItem::SetMaxTrimLength(const CBaseTime& length) {
@@ -116,7 +119,9 @@ void CRZMusicPlayItem::SetMaxTrimLength(const CBaseTime& length) {
   updateTrimDuration();
 }
 
-void CRZMusicPlayItem::updateTrimDuration() { Change(m_end, std::min(m_end, m_start + LongestTrim())); }
+void CRZMusicPlayItem::updateTrimDuration() {
+  Change(m_end, std::min(GetTrimEndPoint(), GetTrimStartPoint() + LongestTrim()));
+}
 
 void CRZMusicPlayItem::resetAudioEditInfo() {
   m_start = 0;

@@ -1,11 +1,13 @@
 #pragma once
 
+#include <atomic>
+
 #include "ProjectData/CItemFile.h"
 #include "ProjectData/ItemInterfaces.h"
 #include "platform/Owned.h"
 
 // Background music: a span of a sound file. The preview plays the source and applies trims, fades, volume and
-// repeat itself; the timeline carries them to the disc.
+// repeat itself; the timeline carries them to the disc. Any thread may read trim points, volume and fades.
 class CRZMusicPlayItem final : public IRZPlaySourceItem {
  public:
   CRZMusicPlayItem() = default;
@@ -39,7 +41,7 @@ class CRZMusicPlayItem final : public IRZPlaySourceItem {
   CBaseTime GetTrimStartPoint() const { return m_start; }
   void SetTrimEndPoint(const CBaseTime& time);
   CBaseTime GetTrimEndPoint() const { return m_end; }
-  CBaseTime GetTrimDuartion() const { return m_end - m_start; }
+  CBaseTime GetTrimDuartion() const { return GetTrimEndPoint() - GetTrimStartPoint(); }
   void SetMaxTrimLength(const CBaseTime& length);  // 0 until a file is chosen: no limit
   CBaseTime GetMaxTrimLength() const { return m_longest; }
   void updateTrimDuration();
@@ -61,13 +63,15 @@ class CRZMusicPlayItem final : public IRZPlaySourceItem {
   CBaseTime LongestTrim() const;
   CBaseTime ShortestTrim() const;
   template <class T>
-  void Change(T& value, const T& to);  // a change outdates the source
+  void Change(std::atomic<T>& value, const T& to);  // a change outdates the source
 
   CItemFile m_qvl{".qvl"};
   QString m_path;
-  CBaseTime m_duration, m_start, m_end, m_longest;
-  double m_volume = 1;
-  bool m_fadeIn = false, m_fadeOut = false, m_repeat = false;
+  CBaseTime m_duration, m_longest;
+  std::atomic<CBaseTime> m_start, m_end;
+  std::atomic<double> m_volume = 1;
+  std::atomic<bool> m_fadeIn = false, m_fadeOut = false;
+  bool m_repeat = false;
   int m_movie = -1, m_stream = -1, m_channels = 0, m_sampleRate = 0;
   bool m_outdated = false;
   AVBased::IAVManager* m_manager = nullptr;

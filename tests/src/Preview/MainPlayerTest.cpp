@@ -43,9 +43,9 @@ TEST(MainPlayer, PlaysTheTrimmedSpanOfAFilm) {
   EXPECT_TRUE(main.Reads("00:00:00.750/00:00:01.500"));
   EXPECT_EQ(slider->value(), 1000);
   EXPECT_FALSE(play->isChecked());
-  QTest::keyClick(slider, Qt::Key_Right);
+  main.Find<QAbstractButton>("btnNext")->click();
   EXPECT_TRUE(main.Reads("00:00:00.760/00:00:01.500"));
-  QTest::keyClick(slider, Qt::Key_Left);
+  main.Find<QAbstractButton>("btnPreNext")->click();
   EXPECT_TRUE(main.Reads("00:00:00.720/00:00:01.500"));
   play->click();
   EXPECT_EQ(play->toolTip(), "Pause");
@@ -73,7 +73,9 @@ TEST(MainPlayer, KeepsVolumeAndMuteInStep) {
   EXPECT_TRUE(main.player.GetMute());
   mute->click();
   EXPECT_EQ(slider->value(), 250);
-  slider->setValue(0);
+  slider->setSliderDown(true);
+  for (const int passed : {120, 5, 0}) slider->setSliderPosition(passed);
+  slider->setSliderDown(false);
   QTest::qWait(200);
   EXPECT_TRUE(mute->isChecked());
   mute->click();

@@ -1,0 +1,105 @@
+#include "Preview/transport/CSeeker.h"
+
+#include <QSignalBlocker>
+
+#include "Preview/CRZMusicPlayer.h"
+#include "Preview/VRZFramePlayer.h"
+#include "Preview/transport/Captions.h"
+
+using namespace std::chrono_literals;
+
+CSeeker::Player CSeeker::Drive(VRZFramePlayer* view) {
+  return {[view] { return !view->IsSourceItemEmpty() && view->GetPlayerRunState() != e_RunClosed; },
+          [view] { return view->GetPlayerRunState(); },
+          [view] { return CBaseTime(view->GetIPlayerCurTime() / 1000.0); },
+          [view] { return view->GetDuration(); },
+          [view](unsigned ms) { view->Seek(ms); },
+          [view] { view->Play(); }};
+}
+
+CSeeker::Player CSeeker::Drive(CRZMusicPlayer* music) {
+  return {[music] { return music->GetMediaEnabled(); },   [music] { return music->getPlayerRunState(); },
+          [music] { return music->GetCurPlayTime(); },    [music] { return music->GetTotalTime(); },
+          [music](unsigned ms) { music->slot_Seek(ms); }, [music] { music->slot_Play(); }};
+}
+
+CSeeker::CSeeker(QAbstractSlider* slider, std::function<double()> handleShare, Player player,
+                 Dragging dragging)
+    : m_slider(slider),
+      m_handleShare(std::move(handleShare)),
+      m_player(std::move(player)),
+      m_dragging(dragging) {
+  m_delay.setSingleShot(true);
+  m_delay.setInterval(100ms);
+  connect(&m_delay, &QTimer::timeout, this, [this] { SeekTo(m_pendingValue); });
+  connect(slider, &QAbstractSlider::sliderMoved, this, &CSeeker::RequestSeek);
+  connect(slider, &QAbstractSlider::valueChanged, this, [this](int value) {
+    CancelSeek();  // or the place that a drag passed would win over the one where it ended
+    SeekTo(value);
+  });
+}
+
+CBaseTime CSeeker::GetLength() const { return m_span ? m_span->length : m_player.duration(); }
+
+CBaseTime CSeeker::GetTimeAt(int value) const {
+  return GetStart() + GetLength().ToSeconds() * value / m_slider->maximum();
+}
+
+// ---- From the slider to the player
+
+bool CSeeker::IsWorthSeeking(int value) const {
+  const double ahead = (GetTimeAt(value) - m_player.position()).ToSeconds();
+  return m_player.canSeek() && (ahead < 0 || ahead >= GetLength().ToSeconds() * m_handleShare() / 8);
+}
+
+void CSeeker::RequestSeek(int value) {
+  if (m_dragging == e_SeekAtOnce) return SeekTo(value);
+  m_pendingValue = value;
+  if (!IsSeekPending() && IsWorthSeeking(value)) m_delay.start();
+}
+
+void CSeeker::SeekTo(int value) {
+  emit signal_AboutToSeek();
+  if (!IsWorthSeeking(value)) return;
+  const bool playing = m_player.state() == e_RunPlaying;
+  const CBaseTime target = GetTimeAt(value);
+  if (m_dragging == e_SeekThrottled) last = {true, target};
+  m_player.seek(static_cast<unsigned>(target.ToMillisecond()));
+  if (playing) m_player.play();
+  emit signal_Seeked();
+}
+
+// ---- From the player to the slider
+
+CBaseTime CSeeker::GetPosition() const {
+  const RZPlayerRunState state = m_player.state();
+  const CBaseTime time = IsSeekPending()                       ? GetTimeAt(m_pendingValue)
+                         : state == e_RunStopped               ? 0
+                         : state == e_RunPaused && last.counts ? last.target
+                                                               : m_player.position();
+  return std::max(time - GetStart(), CBaseTime(0));
+}
+
+CBaseTime CSeeker::Follow() {
+  const CBaseTime position = GetPosition();
+  if (m_slider->isSliderDown() || IsSeekPending()) return position;
+  const double length = GetLength().ToSeconds();
+  // Cut off, but a value that was just sought comes back as itself.
+  const double value = length > 0 ? m_slider->maximum() * position.ToSeconds() / length + 1e-6 : 0;
+  const QSignalBlocker quiet(m_slider);
+  m_slider->setValue(static_cast<int>(value));
+  return position;
+}
+
+void CSeeker::ShowTimeUnderPointer() {
+  m_slider->setMouseTracking(true);
+  m_slider->installEventFilter(this);
+}
+
+bool CSeeker::eventFilter(QObject*, QEvent* event) {
+  if (m_player.canSeek())
+    ShowTipAtPointer(m_slider, event, [this](QPointF place) {
+      return PreciseTimeText(GetLength().ToSeconds() * place.x() / m_slider->width());
+    });
+  return false;
+}

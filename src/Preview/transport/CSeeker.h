@@ -1,0 +1,82 @@
+#pragma once
+
+#include <QAbstractSlider>
+#include <QTimer>
+#include <functional>
+#include <optional>
+
+#include "Preview/RZPlayerRunState.h"
+#include "QtBased/DevUtils/CBaseTime.h"
+
+class CRZMusicPlayer;
+class VRZFramePlayer;
+
+// Makes a slider or a trim bar the play position of a player. A click or a drag seeks, and what was playing
+// plays on; a step ahead that is too short to see is left to the playing. The owner's poll calls Follow.
+// Slider and player must outlive it.
+class CSeeker final : public QObject {
+  Q_OBJECT
+
+ public:
+  enum Dragging { e_SeekAtOnce, e_SeekThrottled };  // throttled: at most every 100 ms, to the latest place
+
+  // The slider is a VPlayerSlider or a VRZVideoTrimBar.
+  template <class Slider, class Player>
+  CSeeker(Slider* slider, Player* player, Dragging dragging)
+      : CSeeker(
+            slider, [slider] { return slider->getSliderHandleLenthRate(); }, Drive(player), dragging) {}
+
+  struct Span {
+    CBaseTime start, length;
+  };
+  void SetSpan(const std::optional<Span>& span) { m_span = span; }  // of the slider; none: the whole source
+  CBaseTime GetLength() const;
+  void ShowTimeUnderPointer();  // as a tool tip, from now on
+
+  // Where the play position is, counted from the span's start: where a drag or a seek has put it, before the
+  // player is there.
+  CBaseTime GetPosition() const;
+  CBaseTime Follow();  // moves the handle there, unless the user holds it, and returns it
+
+  void RequestSeek(int value);  // as if the handle were dragged there
+  bool IsSeekPending() const { return m_delay.isActive(); }
+  void CancelSeek() { m_delay.stop(); }
+
+  // Throttled, the target of the last seek counts while the player is paused, instead of the time of its
+  // picture. Whoever plays, stops or steps it, or binds another item, has that forgotten.
+  void ForgetSeek() { last = {}; }
+  struct LastSeek {
+    bool counts = false;
+    CBaseTime target;  // in the source
+  } last;
+
+ signals:
+  void signal_AboutToSeek();  // also while the player is closed: the moment to give it an item
+  void signal_Seeked();
+
+ private:
+  struct Player {
+    std::function<bool()> canSeek;
+    std::function<RZPlayerRunState()> state;
+    std::function<CBaseTime()> position, duration;
+    std::function<void(unsigned ms)> seek;
+    std::function<void()> play;
+  };
+  static Player Drive(VRZFramePlayer* view);
+  static Player Drive(CRZMusicPlayer* music);
+  CSeeker(QAbstractSlider* slider, std::function<double()> handleShare, Player player, Dragging dragging);
+
+  bool eventFilter(QObject* watched, QEvent* event) override;
+  CBaseTime GetStart() const { return m_span ? m_span->start : 0; }
+  CBaseTime GetTimeAt(int value) const;  // in the source
+  bool IsWorthSeeking(int value) const;
+  void SeekTo(int value);
+
+  QAbstractSlider* const m_slider;
+  const std::function<double()> m_handleShare;
+  const Player m_player;
+  const Dragging m_dragging;
+  std::optional<Span> m_span;
+  QTimer m_delay;
+  int m_pendingValue = 0;
+};

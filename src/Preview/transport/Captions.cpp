@@ -1,0 +1,62 @@
+#include "Preview/transport/Captions.h"
+
+#include <QCoreApplication>
+#include <QSinglePointEvent>
+#include <QToolTip>
+
+#include "QtBased/DevUtils/Formatting.h"
+
+QString TimeText(const CBaseTime& time) {
+  return QString::fromStdString(CBaseTimeFormat::BaseTimeToStrHH_MM_SS(time));
+}
+
+QString PreciseTimeText(const CBaseTime& time) {
+  return QString::fromStdString(CBaseTimeFormat::BaseTimeToStrHH_MM_SS_MS(time));
+}
+
+QString TimeText(const CBaseTime& position, const CBaseTime& length) {
+  return TimeText(position) + "/" + TimeText(length);
+}
+
+QString PreciseTimeText(const CBaseTime& position, const CBaseTime& length) {
+  return PreciseTimeText(position) + "/" + PreciseTimeText(length);
+}
+
+namespace {
+
+class CPlayTip final : public QObject {
+ public:
+  explicit CPlayTip(QAbstractButton* button) : QObject(button), m_button(button) {
+    connect(button, &QAbstractButton::toggled, this, &CPlayTip::Write);
+    button->installEventFilter(this);
+    Write();
+  }
+
+ private:
+  // A window hears of a new language before its controls do, so this comes after the form's own text.
+  bool eventFilter(QObject*, QEvent* event) override {
+    if (event->type() == QEvent::LanguageChange) Write();
+    return false;
+  }
+  void Write() {
+    m_button->setToolTip(m_button->isChecked() ? QCoreApplication::translate("Player", "Pause", "暂停")
+                                               : QCoreApplication::translate("Player", "Play", "播放"));
+  }
+
+  QAbstractButton* const m_button;
+};
+
+}  // namespace
+
+void TellPlayOrPause(QAbstractButton* button) { new CPlayTip(button); }
+
+void ShowTipAtPointer(QWidget* control, const QEvent* event, const std::function<QString(QPointF)>& text) {
+  const QEvent::Type type = event->type();
+  if (type != QEvent::MouseButtonPress && type != QEvent::MouseMove && type != QEvent::Wheel) return;
+  if (!control->isEnabled()) return;
+  const auto* pointer = static_cast<const QSinglePointEvent*>(event);
+  const bool inside = control->rect().contains(pointer->position().toPoint());
+  // Without a text it goes.
+  QToolTip::showText(pointer->globalPosition().toPoint(), inside ? text(pointer->position()) : QString(),
+                     control);
+}
