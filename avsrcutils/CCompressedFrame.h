@@ -25,6 +25,9 @@ class CCompressedFrame : public ICompressedFrame {
     decoding_ = decoding;
     return true;
   }
+  long long GetDuration() override { return duration_; }
+  void SetDuration(long long duration) override { duration_ = duration; }
+  void* GetInterface(const char*) override { return nullptr; }
 
   void SetBuffer(void* data) { data_ = data; }
   void SetDataSize(unsigned size) { size_ = size; }
@@ -33,7 +36,7 @@ class CCompressedFrame : public ICompressedFrame {
 
  private:
   bool releaseOnFree_, keyFrame_ = false;
-  long long presentation_ = noAudioTime, decoding_ = noAudioTime;
+  long long presentation_ = noAudioTime, decoding_ = noAudioTime, duration_ = 0;
   void* data_ = nullptr;
   unsigned size_ = 0;
   long long position_ = -1;

@@ -104,6 +104,8 @@ struct IRawAudioFrame {
   ~IRawAudioFrame() = default;
 };
 
+// A packet as its file holds it; the rules of ownership are those of IRawVideoFrame. Times count in 100 ns,
+// noAudioTime for none. Packets of our sources have both stamps.
 struct ICompressedFrame {
   virtual void Free() = 0;
   virtual long long GetPresentTimeStamp() = 0;
@@ -113,9 +115,22 @@ struct ICompressedFrame {
   virtual void* GetFrameData() = 0;
   virtual bool IsKeyFrame() = 0;
   virtual bool SetTimeStamp(long long pts, long long dts) = 0;
+  virtual long long GetDuration() = 0;  // 0: unknown
+  virtual void SetDuration(long long t100ns) = 0;
+  virtual void* GetInterface(const char* name) = 0;  // null when not offered
 
  protected:
   ~ICompressedFrame() = default;
+};
+
+// A subtitle that is to be encoded anew. It stays its source's, until the next read.
+struct ISubtitleFrame {
+  virtual int GetTimeStamp() = 0;  // ms
+  virtual void SetTimeStamp(int ms) = 0;
+  virtual ICompressedFrame* GetPacket() = 0;  // what it shows, and for how long; its stamps are the frame's
+
+ protected:
+  ~ISubtitleFrame() = default;
 };
 
 }  // namespace AVBased

@@ -25,14 +25,22 @@ struct StreamInfo {
   unsigned pixelAspect = 0;  // numerator << 16 | denominator
   int sampleRate = 0, channels = 0;
   unsigned bitRate = 0;
-  double duration = 0;  // s, the container's when the stream tells none
+  double duration = 0;    // s, the container's when the stream tells none
+  char language[4] = {};  // three letters; "" when the file tells none
+};
+
+struct MovieChapter {
+  int start = 0, end = 0;  // ms
+  const char* name = "";
 };
 
 struct MovieInfo {
   int id = 0;
   unsigned streamCount = 0;
-  StreamInfo* streams = nullptr;  // attached cover pictures are not among them
+  StreamInfo* streams = nullptr;  // subtitles come last; attached cover pictures are not among them
   const char* format = nullptr;
+  unsigned chapterCount = 0;
+  const MovieChapter* chapters = nullptr;
 };
 
 struct ImporterInfo {
@@ -59,6 +67,7 @@ struct IAVImporter {
   virtual IAVCompressedSource* CreateCompressedSource(unsigned movie, unsigned count, const int* ids) = 0;
   virtual void Close() = 0;
   virtual void Free() = 0;
+  // As above. An item whose id is no stream of its type in the movie is refused, and so is an empty list.
   virtual IAVSource2* CreateRawSource2(unsigned movie, SMItemInfo* items, unsigned count) = 0;
 
  protected:

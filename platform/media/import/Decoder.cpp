@@ -94,16 +94,10 @@ const AVFrame* CDecoder::Decode() {
 
 // False at the end of the file.
 bool CDecoder::ReadPacket() {
-  AVFormatContext* file = input_->get();
   fresh_ = false;
-  for (int failures = 0;;) {
-    av_packet_unref(packet_.get());
-    const int error = av_read_frame(file, packet_.get());
-    if (file->pb->error < 0 && file->pb->error != AVERROR_EOF) ThrowAV(film_->path, file->pb->error);
-    if (error == AVERROR_EOF) return false;
-    if (error < 0 && ++failures == maxFailures) ThrowAV(film_->path, error);
-    if (error >= 0 && packet_->stream_index == index_) return true;
-  }
+  while (input_->Read(packet_.get()))
+    if (packet_->stream_index == index_) return true;
+  return false;
 }
 
 // AV_NOPTS_VALUE: it can't be told yet.

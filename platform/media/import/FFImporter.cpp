@@ -1,8 +1,10 @@
 #include <algorithm>
 
 #include "KavroBased/service/Guard.h"
+#include "avsrcutils/MultiSource.h"
 #include "media/Codecs.h"
 #include "media/import/FFSource.h"
+#include "media/import/PacketSource.h"
 #include "platform/IAVManager.h"
 
 namespace AVBased {
@@ -30,7 +32,15 @@ class CFFImporter final : public IAVImporter, public IMovieInfoExt, public IAVSo
     return Guard(false, [&] {
       film_ = ProbeFilm(NotNull(path));
       streams_ = film_->streams;
-      movie_ = {0, static_cast<unsigned>(streams_.size()), streams_.data(), film_->format};
+      streams_.insert(streams_.end(), film_->subtitles.begin(), film_->subtitles.end());
+      for (const Chapter& chapter : film_->chapters)
+        chapters_.push_back({chapter.start, chapter.end, chapter.name.c_str()});
+      movie_ = {0,
+                static_cast<unsigned>(streams_.size()),
+                streams_.data(),
+                film_->format,
+                static_cast<unsigned>(chapters_.size()),
+                chapters_.data()};
       return true;
     });
   }
@@ -53,24 +63,32 @@ class CFFImporter final : public IAVImporter, public IMovieInfoExt, public IAVSo
   IAVSource* CreateRawSource(unsigned movie, int video, int audio) override {
     return Guard<IAVSource*>(nullptr, [&] {
       CheckMovie(movie);
-      return MakeFFSource(film_, video, audio, threads_, manager_);
+      TellManager();
+      return MakeFFSource(film_, video, audio, threads_);
     });
   }
 
-  IAVCompressedSource* CreateCompressedSource(unsigned, unsigned, const int*) override {
-    return Guard<IAVCompressedSource*>(nullptr, []() -> IAVCompressedSource* {
-      Throw(e_NotOffered, "Packets can't be read undecoded yet");
+  IAVCompressedSource* CreateCompressedSource(unsigned movie, unsigned count, const int* ids) override {
+    return Guard<IAVCompressedSource*>(nullptr, [&] {
+      CheckMovie(movie);
+      TellManager();
+      return MakePacketSource(film_, {NotNull(ids), ids + count});
     });
   }
 
-  IAVSource2* CreateRawSource2(unsigned, SMItemInfo*, unsigned) override {
-    return Guard<IAVSource2*>(
-        nullptr, []() -> IAVSource2* { Throw(e_NotOffered, "Several streams can't be read at once yet"); });
+  IAVSource2* CreateRawSource2(unsigned movie, SMItemInfo* items, unsigned count) override {
+    return Guard<IAVSource2*>(nullptr, [&] {
+      std::vector<StreamType> read;
+      for (unsigned i = 0; items && i < count; ++i) read.push_back(items[i].type);
+      return MakeMultiSource(this, movie, items, count,
+                             [film = film_, read](int reached) { CheckComplete(*film, read, reached); });
+    });
   }
 
   void Close() override {
     film_.reset();
     streams_.clear();
+    chapters_.clear();
     movie_ = {};
   }
 
@@ -94,9 +112,17 @@ class CFFImporter final : public IAVImporter, public IMovieInfoExt, public IAVSo
     if (!film_ || movie != 0) Throw(e_BadIndex, "Bad movie index");
   }
 
+  void TellManager() const {
+    if (film_->scrambled) manager_->SetProperty("drmErrorCode", (film_->path + " is copy-protected").c_str());
+    if (film_->timecode.empty()) return;
+    manager_->SetProperty("MXFTimecode", film_->timecode.c_str());
+    manager_->SetProperty("MXFOrigFramerate", film_->timecodeRate.c_str());
+  }
+
   IAVManager* manager_;
   std::shared_ptr<const FilmInfo> film_;
   std::vector<StreamInfo> streams_;  // the caller's view of the film's
+  std::vector<MovieChapter> chapters_;
   MovieInfo movie_;
   bool threads_ = true;
 };

@@ -3,14 +3,12 @@
 #include <algorithm>
 
 #include "KavroBased/service/Guard.h"
+#include "media/import/FileBytes.h"
 #include "media/import/Readers.h"
-#include "platform/IAVManager.h"
 
 namespace AVBased {
 
 namespace {
-
-constexpr int missingMs = 2000;  // more than rounding and the last picture's length explain
 
 // The place of the chosen stream among the film's, -1 for none.
 int Choose(const FilmInfo& film, StreamType type, int id) {
@@ -32,8 +30,9 @@ class CFFSource final : public IAVSource, public IAVSourcePropertySet {
         threads_(threads) {}
 
   void* GetInterface(const char* name) override {
-    const bool known = std::string_view(name ? name : "") == "IAVSourceSetProperty";
-    return known ? static_cast<IAVSourcePropertySet*>(this) : nullptr;
+    const std::string_view asked = name ? name : "";
+    if (asked == "IKavroStream") return bytes_.Get(film_->path);
+    return asked == "IAVSourceSetProperty" ? static_cast<IAVSourcePropertySet*>(this) : nullptr;
   }
 
   int Seek(unsigned ms) override {
@@ -67,7 +66,8 @@ class CFFSource final : public IAVSource, public IAVSourcePropertySet {
       const bool done =
           picture ? ReadPicture(video) || ReadSound(audio) : ReadSound(audio) || ReadPicture(video);
       if (!done && !ended_) {
-        CheckComplete();
+        CheckComplete(*film_, {videoStream_ >= 0 ? stVideo : stNone, audioStream_ >= 0 ? stAudio : stNone},
+                      std::max(videoTime_, audioTime_));
         ended_ = true;
       }
       return done ? 1 : 0;
@@ -118,21 +118,10 @@ class CFFSource final : public IAVSource, public IAVSourcePropertySet {
     return true;
   }
 
-  // A file that was cut off, by a broken copy or a full card, ends like any other.
-  void CheckComplete() const {
-    const bool everything = std::all_of(
-        film_->streams.begin(), film_->streams.end(),
-        [&](const StreamInfo& info) { return (info.type == stVideo ? videoStream_ : audioStream_) >= 0; });
-    const int reached = std::max(videoTime_, audioTime_),
-              length = static_cast<int>(film_->duration / audioTicksPerMs);
-    if (film_->lengthFromHeader && everything && reached + missingMs < length)
-      Throw(e_MissingStream, film_->path + " is incomplete: it ends after " + std::to_string(reached / 1000) +
-                                 " of " + std::to_string(length / 1000) + " seconds");
-  }
-
   std::shared_ptr<const FilmInfo> film_;
   int videoStream_, audioStream_;  // places in film_->streams, -1 for none
   bool threads_;
+  CFileBytes bytes_;
   std::unique_ptr<CVideoReader> video_;
   std::unique_ptr<CAudioReader> audio_;
   bool videoEnded_ = videoStream_ < 0, audioEnded_ = audioStream_ < 0, ended_ = false;
@@ -143,13 +132,7 @@ class CFFSource final : public IAVSource, public IAVSourcePropertySet {
 
 }  // namespace
 
-IAVSource* MakeFFSource(std::shared_ptr<const FilmInfo> film, int video, int audio, bool threads,
-                        IAVManager* manager) {
-  if (film->scrambled) manager->SetProperty("drmErrorCode", (film->path + " is copy-protected").c_str());
-  if (!film->timecode.empty()) {
-    manager->SetProperty("MXFTimecode", film->timecode.c_str());
-    manager->SetProperty("MXFOrigFramerate", film->timecodeRate.c_str());
-  }
+IAVSource* MakeFFSource(std::shared_ptr<const FilmInfo> film, int video, int audio, bool threads) {
   return new CFFSource(std::move(film), video, audio, threads);
 }
 

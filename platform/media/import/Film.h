@@ -22,7 +22,10 @@ class CInput {
   AVFormatContext* operator->() const { return context_.get(); }
   AVFormatContext* get() const { return context_.get(); }
 
+  bool Read(AVPacket* packet);  // the next one that is whole; false at the end. Throws when it can't go on.
+
  private:
+  std::string path_;
   AVOwned<AVIOContext> file_;
   AVOwned<AVFormatContext> context_;
 };
@@ -47,6 +50,11 @@ struct Place {
   int64_t shift = 0;     // what to add to the clock there
 };
 
+struct Chapter {
+  int start = 0, end = 0;  // ms
+  std::string name;
+};
+
 // What is known of a film without decoding it.
 struct FilmInfo {
   std::string path;
@@ -61,8 +69,16 @@ struct FilmInfo {
   bool entersRoughly = false;          // music: places are only found by reading up to them
   bool interlaced = false;
   bool scrambled = false;              // copy-protected: nothing can be decoded
-  std::string timecode, timecodeRate;  // frame count and "num,den", of MXF files that tell
+  std::string timecode, timecodeRate;  // as the manager's properties tell them; "": the file has none
+  std::vector<StreamInfo> subtitles;
+  std::vector<Chapter> chapters;
+
+  const StreamInfo* Find(int id) const;  // of any kind; null when there is none
 };
+
+// A file that was cut off, by a broken copy or a full card, ends like any other. Throws when streams of these
+// kinds ended at that time, in ms, though the file promises more.
+void CheckComplete(const FilmInfo& film, const std::vector<StreamType>& read, int reached);
 
 // Looks into the file, or remembers what it saw when neither size nor time of the file have changed since.
 std::shared_ptr<const FilmInfo> ProbeFilm(const std::string& path);

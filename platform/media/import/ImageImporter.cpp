@@ -4,7 +4,9 @@
 
 #include "KavroBased/service/Guard.h"
 #include "avsrcutils/CRawVideoFrame.h"
+#include "avsrcutils/MultiSource.h"
 #include "media/Registry.h"
+#include "media/import/FileBytes.h"
 #include "platform/IAVImporter.h"
 
 namespace AVBased {
@@ -29,8 +31,9 @@ class CImageSource final : public IAVSource, public IAVSourcePropertySet {
   explicit CImageSource(const std::string& path) : path_(path) {}
 
   void* GetInterface(const char* name) override {
-    const bool known = std::string_view(name ? name : "") == "IAVSourceSetProperty";
-    return known ? static_cast<IAVSourcePropertySet*>(this) : nullptr;
+    const std::string_view asked = name ? name : "";
+    if (asked == "IKavroStream") return bytes_.Get(path_);
+    return asked == "IAVSourceSetProperty" ? static_cast<IAVSourcePropertySet*>(this) : nullptr;
   }
 
   int Seek(unsigned ms) override {
@@ -99,6 +102,7 @@ class CImageSource final : public IAVSource, public IAVSourcePropertySet {
   }
 
   std::string path_;
+  CFileBytes bytes_;
   QImage image_;
   Owned<CRawVideoFrame> memory_;
   std::unique_ptr<CRawVideoFrame> frame_;
@@ -170,9 +174,8 @@ class CImageImporter final : public IAVImporter {
         nullptr, []() -> IAVCompressedSource* { Throw(e_NotOffered, "A picture has no packets"); });
   }
 
-  IAVSource2* CreateRawSource2(unsigned, SMItemInfo*, unsigned) override {
-    return Guard<IAVSource2*>(
-        nullptr, []() -> IAVSource2* { Throw(e_NotOffered, "Several streams can't be read at once yet"); });
+  IAVSource2* CreateRawSource2(unsigned movie, SMItemInfo* items, unsigned count) override {
+    return Guard<IAVSource2*>(nullptr, [&] { return MakeMultiSource(this, movie, items, count); });
   }
 
   void Close() override { movie_ = {}; }

@@ -52,7 +52,7 @@ int64_t FilmTime(int64_t stamp, AVRational base, int64_t origin) {
   return std::abs(clock - origin) <= longest ? clock - origin : AV_NOPTS_VALUE;
 }
 
-CInput::CInput(const std::string& path, bool analyse) {
+CInput::CInput(const std::string& path, bool analyse) : path_(path) {
   struct stat status {};
   if (::stat(path.c_str(), &status) != 0) ThrowAV(path, AVERROR(errno));
   if (!S_ISREG(status.st_mode)) Throw(e_FileOperation, path + " is not a file");
@@ -71,6 +71,17 @@ CInput::CInput(const std::string& path, bool analyse) {
   context_.reset(context);
   if (analyse) error = avformat_find_stream_info(context, nullptr);
   if (error < 0) ThrowAV(path, error);
+}
+
+bool CInput::Read(AVPacket* packet) {
+  constexpr int mostFailures = 100;  // in a row
+  for (int failures = 0;;) {
+    av_packet_unref(packet);
+    const int error = av_read_frame(get(), packet);
+    if (file_->error < 0 && file_->error != AVERROR_EOF) ThrowAV(path_, file_->error);
+    if (error >= 0 || error == AVERROR_EOF) return error >= 0;
+    if (++failures == mostFailures) ThrowAV(path_, error);
+  }
 }
 
 }  // namespace AVBased

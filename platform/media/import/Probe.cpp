@@ -7,11 +7,11 @@
 
 #include "KavroBased/service/Exception.h"
 #include "media/import/Clock.h"
+#include "media/import/Extras.h"
 #include "media/import/Protection.h"
 
 extern "C" {
 #include <libavutil/avstring.h>
-#include <libavutil/timecode.h>
 }
 
 namespace AVBased {
@@ -104,23 +104,6 @@ bool EntersRoughly(const FilmInfo& film) {
          std::equal(film.streams.begin(), film.streams.end(), film.details.begin(), isCompressedSound);
 }
 
-void ReadTimecode(const AVFormatContext* context, FilmInfo& film) {
-  if (std::string(context->iformat->name) != "mxf") return;
-  const AVDictionaryEntry* text = av_dict_get(context->metadata, "timecode", nullptr, 0);
-  for (unsigned i = 0; i < context->nb_streams; ++i) {
-    const AVStream* stream = context->streams[i];
-    if (!text) text = av_dict_get(stream->metadata, "timecode", nullptr, 0);
-    if (stream->codecpar->codec_type != AVMEDIA_TYPE_VIDEO) continue;
-    const AVRational rate = FrameRate(stream);
-    AVTimecode timecode;
-    if (text && av_timecode_init_from_string(&timecode, rate, text->value, nullptr) >= 0) {
-      film.timecode = std::to_string(timecode.start);
-      film.timecodeRate = std::to_string(rate.num) + "," + std::to_string(rate.den);
-    }
-    return;
-  }
-}
-
 std::shared_ptr<const FilmInfo> Probe(const std::string& path) {
   auto film = std::make_shared<FilmInfo>();
   film->path = path;
@@ -159,7 +142,7 @@ std::shared_ptr<const FilmInfo> Probe(const std::string& path) {
   if (film->streams.empty() && !film->scrambled)
     Throw(e_MissingStream, "There are neither pictures nor sound that can be decoded in " + path);
   film->entersRoughly = EntersRoughly(*film);
-  ReadTimecode(input.get(), *film);
+  if (const double own = LengthWithoutSubtitles(input.get(), *film); own > 0) length = std::min(length, own);
   if (guessed || (runningClock && !HasSteadyClock(input, film->origin))) {
     Measured measured = Measure(input, film->origin);
     for (StreamInfo& info : film->streams) info.duration = measured.ends[static_cast<size_t>(info.id)];
@@ -171,6 +154,7 @@ std::shared_ptr<const FilmInfo> Probe(const std::string& path) {
     if (info.duration <= 0) info.duration = length;
   for (StreamInfo& info : film->streams) info.duration = std::min(info.duration, longestFilm);
   film->duration = std::llround(std::min(length, longestFilm) * ticksPerSecond);
+  ReadExtras(input.get(), *film);
   return film;
 }
 

@@ -2,6 +2,7 @@
 
 #include "KavroBased/service/Guard.h"
 #include "avsrcutils/CRawVideoFrame.h"
+#include "avsrcutils/MultiSource.h"
 #include "media/Registry.h"
 #include "media/text/StyledText.h"
 #include "platform/IAVComposite.h"
@@ -118,9 +119,8 @@ class CTextImporter final : public IAVImporter {
         nullptr, []() -> IAVCompressedSource* { Throw(e_NotOffered, "A text has no packets"); });
   }
 
-  IAVSource2* CreateRawSource2(unsigned, SMItemInfo*, unsigned) override {
-    return Guard<IAVSource2*>(
-        nullptr, []() -> IAVSource2* { Throw(e_NotOffered, "Several streams can't be read at once yet"); });
+  IAVSource2* CreateRawSource2(unsigned movie, SMItemInfo* items, unsigned count) override {
+    return Guard<IAVSource2*>(nullptr, [&] { return MakeMultiSource(this, movie, items, count); });
   }
 
   void Close() override {}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <optional>
+
+#include "platform/IAVSource2.h"
+
+namespace AVBased {
+
+// Tells which frames of one stream belong to a range, so that what is kept can be decoded: copied pictures
+// begin with a key picture, and a stream ends for good with its first frame at or beyond the end.
+class CStreamCut {
+ public:
+  // In ms. A begin of 0 keeps also what is stamped below it; an end of -1: none.
+  CStreamCut(StreamType type, int begin, int end);
+
+  // To be shown every frame of the stream, in order. A subtitle that reaches over an edge is shortened.
+  bool Keeps(ICompressedFrame* packet);
+  bool Keeps(const FrameInfo& frame);
+
+  bool HasBegun() const { return first_.has_value(); }
+  bool HasEnded() const { return ended_; }
+
+ private:
+  bool KeepsSubtitle(ICompressedFrame* packet);
+  bool IsInside(long long time);
+
+  StreamType type_;
+  long long begin_, end_;           // 100 ns
+  std::optional<long long> first_;  // the time of the first frame kept
+  bool dropped_ = false;            // something was, before that
+  bool ended_ = false;
+};
+
+}  // namespace AVBased

@@ -1,0 +1,53 @@
+#include "media/import/StreamDescription.h"
+
+#include <algorithm>
+
+#include "KavroBased/service/Exception.h"
+
+namespace AVBased {
+
+CStreamDescription::CStreamDescription(const AVStream* stream)
+    : codec_(Take(avcodec_parameters_alloc())),
+      timeBase_(stream->time_base),
+      frameRate_(stream->avg_frame_rate),
+      aspect_(stream->sample_aspect_ratio.num > 0 ? stream->sample_aspect_ratio
+                                                  : stream->codecpar->sample_aspect_ratio),
+      disposition_(stream->disposition) {
+  if (avcodec_parameters_copy(codec_.get(), stream->codecpar) < 0) throw std::bad_alloc();
+#if LIBAVCODEC_VERSION_INT < AV_VERSION_INT(60, 31, 102)  // newer parameters hold it
+  for (int i = 0; i < stream->nb_side_data; ++i) {
+    const AVPacketSideData& data = stream->side_data[i];
+    sideData_.push_back({data.type, {data.data, data.data + data.size}});
+  }
+#endif
+}
+
+std::shared_ptr<const CStreamDescription> CStreamDescription::FromCodecData(const void* data,
+                                                                            unsigned bytes) {
+  if (!data || bytes != sizeof(CStreamDescription)) Throw(e_BadParameter, "Bad codec data");
+  return static_cast<const CStreamDescription*>(data)->shared_from_this();
+}
+
+void CStreamDescription::Describe(AVStream* stream) const {
+  if (avcodec_parameters_copy(stream->codecpar, codec_.get()) < 0) throw std::bad_alloc();
+  stream->time_base = timeBase_;
+  stream->avg_frame_rate = frameRate_;
+  stream->sample_aspect_ratio = stream->codecpar->sample_aspect_ratio = aspect_;
+  stream->disposition = disposition_;
+#if LIBAVCODEC_VERSION_INT < AV_VERSION_INT(60, 31, 102)
+  for (const SSideData& data : sideData_)
+    if (uint8_t* copy = av_stream_new_side_data(stream, data.type, data.bytes.size()))
+      std::ranges::copy(data.bytes, copy);
+#endif
+}
+
+bool CStreamDescription::Continues(const CStreamDescription& other) const {
+  const AVCodecParameters &a = *codec_, &b = *other.codec_;
+  if (a.codec_id != b.codec_id) return false;
+  if (a.codec_type == AVMEDIA_TYPE_SUBTITLE) return true;
+  return a.width == b.width && a.height == b.height && a.format == b.format &&
+         a.sample_rate == b.sample_rate && a.ch_layout.nb_channels == b.ch_layout.nb_channels &&
+         std::equal(a.extradata, a.extradata + a.extradata_size, b.extradata, b.extradata + b.extradata_size);
+}
+
+}  // namespace AVBased

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "media/import/Handles.h"
+
+namespace AVBased {
+
+// A stream as its file describes it: all that a copy of it needs. It is the codec data that sources hand out
+// and writers take.
+class CStreamDescription : public std::enable_shared_from_this<CStreamDescription> {
+ public:
+  explicit CStreamDescription(const AVStream* stream);
+  // Throws for bytes that no source of ours gave.
+  static std::shared_ptr<const CStreamDescription> FromCodecData(const void* data, unsigned bytes);
+
+  const AVCodecParameters& GetCodec() const { return *codec_; }
+  void Describe(AVStream* stream) const;                  // of a file that is written
+  bool Continues(const CStreamDescription& other) const;  // one decoder takes the packets of both
+
+ private:
+  struct SSideData {
+    AVPacketSideDataType type;
+    std::vector<uint8_t> bytes;
+  };
+
+  AVOwned<AVCodecParameters> codec_;
+  AVRational timeBase_, frameRate_, aspect_;
+  int disposition_;
+  std::vector<SSideData> sideData_;  // among it the rotation
+};
+
+// What the packets of our sources answer to this name: writers then share the bytes, and keep what
+// travels beside them.
+inline constexpr const char* filePacketName = "IFilePacket";
+struct SFilePacket {
+  const AVPacket* packet = nullptr;  // its times are the file's; those of the frame count
+  const CStreamDescription* stream = nullptr;
+};
+
+}  // namespace AVBased

@@ -1,0 +1,63 @@
+#include <fstream>
+
+#include "Clips.h"
+#include "avsrcutils/MultiUtils.h"
+
+using namespace AVBased;
+
+namespace {
+
+// Four seconds with a key picture each second, two sounds, and a subtitle that outlasts the film.
+std::string Film() {
+  const std::string text = MakeClip("one.wav", "-f lavfi -i sine=d=0.1") + ".srt";
+  std::ofstream(text)
+      << "1\n00:00:01,000 --> 00:00:02,000\nfirst\n\n2\n00:00:03,000 --> 00:00:09,000\nsecond\n";
+  return MakeClip(
+      "streams.mkv",
+      "-f lavfi -i testsrc=s=160x120:d=4 -f lavfi -i sine=d=4 -f lavfi -i sine=d=2 -i " + text +
+          " -map 0 -map 1 -map 2 -map 3 -c:v libx264 -pix_fmt yuv420p -g 25 -sc_threshold 0 -c:a ac3"
+          " -metadata:s:2 language=fra");
+}
+
+}  // namespace
+
+TEST(Streams, SubtitlesAreListedAndDoNotLengthenTheFilm) {
+  const MovieInfo* movie = nullptr;
+  const Owned<IAVSource> source = OpenSource(Film(), &movie);
+  ASSERT_EQ(movie->streamCount, 4u);
+  EXPECT_EQ(movie->streams[3].type, stSubtitle);
+  EXPECT_STREQ(movie->streams[2].language, "fra");
+  EXPECT_NEAR(source->GetDuration(), 4000, 50);
+}
+
+TEST(Streams, ComeInTheOrderOfTheirTimesFromASeek) {
+  const Owned<IAVImporter> importer(Manager()->CreateImporterByFile(Film().c_str()));
+  SMItemInfo items[] = {{0, stVideo, true},
+                        {2, stAudio, false},
+                        {1, stAudio, true},
+                        {3, stSubtitle, false},
+                        {0, stVideo, false}};
+  const Owned<IAVSource2> source(importer->CreateRawSource2(0, items, 5));
+  ASSERT_TRUE(source) << GetKavroException()->GetExceptionMsg();
+  ASSERT_TRUE(source->Seek(1500));
+  std::vector<long long> times[5];
+  long long latest = 0;
+  for (FrameInfo frame; source->ReadFrame(&frame, dtEither, -1);) {
+    const long long ms = TimeOf(frame) / audioTicksPerMs;
+    EXPECT_EQ(frame.compressed, items[frame.stream].compress);
+    EXPECT_GT(ms, latest - 400);
+    latest = std::max(latest, ms);
+    times[frame.stream].push_back(ms);
+  }
+  EXPECT_TRUE(source->Eof()) << GetKavroException()->GetExceptionMsg();
+  ASSERT_EQ(times[0].size(), 50u);
+  EXPECT_NEAR(times[0].front(), 2000, 10);
+  EXPECT_EQ(times[1].front(), 1500);
+  EXPECT_NEAR(times[2].front(), 1517, 18);
+  ASSERT_EQ(times[3].size(), 2u);
+  EXPECT_EQ(times[3].front(), 1500);
+  EXPECT_EQ(times[4].size(), 63u);
+
+  SMItemInfo wrong{3, stAudio, true};
+  EXPECT_FALSE(importer->CreateRawSource2(0, &wrong, 1));
+}
