@@ -1,15 +1,71 @@
 #include <gtest/gtest.h>
 
 #include <QColorDialog>
+#include <QFontComboBox>
 #include <QSignalSpy>
+#include <QSpinBox>
 #include <QTest>
 #include <QTimer>
+#include <QToolButton>
 
+#include "QtBased/widgets/CSliderWithNumber.h"
+#include "QtBased/widgets/CTextStyleControls.h"
 #include "QtBased/widgets/ColorListEditor.h"
 #include "QtBased/widgets/VPlayerSlider.h"
 #include "QtBased/widgets/VRZEstimateBar.h"
 
 namespace {
+
+TEST(CSliderWithNumber, LetsANumberBeTypedWhileItsOwnerCorrectsIt) {
+  VPlayerSlider slider;
+  QSpinBox number;
+  CSliderWithNumber control(&slider, &number);
+  QList<int> told;
+  QObject::connect(&control, &CSliderWithNumber::signal_Edited, [&](int value) {
+    told.append(value);
+    control.Show(std::max(value, 40));
+  });
+  control.SetRange(32, 720);
+  control.AcceptTyped(0, 1920);
+  control.Show(100);
+  EXPECT_TRUE(told.isEmpty());
+
+  number.show();
+  number.setFocus();
+  ASSERT_TRUE(QTest::qWaitFor([&] { return number.hasFocus(); }));
+  number.selectAll();
+  QTest::keyClicks(&number, "1000");
+  EXPECT_EQ(told, (QList{32, 32, 100, 720}));
+  EXPECT_EQ(number.value(), 1000);
+  QTest::keyClick(&number, Qt::Key_Return);
+  EXPECT_EQ(number.value(), 720);
+
+  slider.setSliderDown(true);
+  slider.setSliderPosition(300);
+  EXPECT_EQ(told.last(), 300);
+  EXPECT_EQ(number.value(), 300);
+}
+
+TEST(CTextStyleControls, TellsOnlyWhatTheUserChooses) {
+  QFontComboBox face;
+  QComboBox size;
+  ColorListEditor color;
+  QToolButton bold, italic, underline, strikeout;
+  CTextStyleControls controls({&face, &size, &color, &bold, &italic, &underline, &strikeout}, {8, 12});
+  QSignalSpy faces(&controls, &CTextStyleControls::signal_FaceChosen);
+  QSignalSpy sizes(&controls, &CTextStyleControls::signal_SizeChosen);
+  QSignalSpy colors(&controls, &CTextStyleControls::signal_ColorChosen);
+  controls.Show({"Times New Roman", 15, QColor(1, 2, 3, 4)});
+  EXPECT_EQ(size.currentText(), "15");
+  QTimer::singleShot(0, [] { qobject_cast<QDialog*>(QApplication::activeModalWidget())->reject(); });
+  color.setCurrentIndex(color.count() - 1);  // "More ...", cancelled
+  EXPECT_EQ(faces.size() + sizes.size() + colors.size(), 0);
+
+  size.setCurrentIndex(1);
+  color.setColor(Qt::red);
+  EXPECT_EQ(sizes.value(0), QVariantList{12});
+  EXPECT_EQ(colors.value(0), QVariantList{QColor(Qt::red)});
+}
 
 TEST(VPlayerSlider, JumpsOnAClickAndIsQuietWhilePlaying) {
   VPlayerSlider slider;
