@@ -8,6 +8,7 @@
 
 #include "Preview/CTitleFollower.h"
 #include "Preview/RZPlayerRunState.h"
+#include "Preview/RZVideoEditorTabIndex.h"
 #include "ProjectData/CRZAVBaseGrapPic.h"
 #include "ProjectData/IRZVideoEditInfo.h"
 #include "QtBased/DevUtils/CCropRect.h"
@@ -74,30 +75,53 @@ class CRZVideoPlayer final : public QObject {
   void SetImageWatermarkProc(CRZImageWatermarkProc* watermark) { m_imageWatermark = watermark; }
   void SetTextWatermarkProc(CRZTextWatermarkProc* watermark) { m_textWatermark = watermark; }
   void SetAudioEffectProc(CAudioEffectProc* effects) { m_audioEffects = effects; }
+  CEffectsProc* callback_GetEffectProc() const { return m_effects; }
+  CRZImageWatermarkProc* callback_GetImageWatermarkProc() const { return m_imageWatermark; }
+  CRZTextWatermarkProc* callback_GetTextWatermarkProc() const { return m_textWatermark; }
+  CAudioEffectProc* callback_GetAudioEffectProc() const { return m_audioEffects; }
+  IAudioFrameFiller* GetAudioFrameFillter() const { return m_sound.get(); }  // the audio thread's
   void SetOrgEffect(bool on);  // the view too shows the edits, not only the result window
+  bool GetOrgEffect() const { return m_selfEffect; }
   void SetCropSupport(bool on);
   bool GetCropSupport() const { return m_cropSupport; }
+  RZFrameCropZoomType GetFrameZoomType() const { return GetFrameZoomTypeOf(m_item); }
+  void SetVideoEditWidgetCurPage(RZVideoEditorTabIndex tab) { m_editorTab = tab; }  // only kept
+  RZVideoEditorTabIndex callback_GetVideoEditWidgetCurPage() const { return m_editorTab; }
+  void callback_UpdataWatermarkLine(int left, int top, int width, int height, int kind, bool shown) {
+    emit signal_UpdataWatermarkLine(left, top, width, height, kind, shown);
+  }
 
   // ---- Drawing
 
   std::unique_lock<std::recursive_mutex> LockDrawing() { return std::unique_lock(m_drawing); }
+  void LockDrawDC() { m_drawing.lock(); }
+  void UnlockDrawDC() { m_drawing.unlock(); }
+  std::recursive_mutex& GetWndAccessMutex() { return m_drawing; }
+  void SetDesireDirverType(AVBased::VideoDriverType type);  // of drivers that are yet to be made
   void SetOrgDrawWndHandle(QWidget* view);
-  void SetViewSize(QSize size);
+  void SetDstRect(const rect_t& view);           // all of it, from 0, 0
   void SetResultDrawWndHandle(QWidget* window);  // null: none
+  QWidget* GetResultDrawWndHandle() const { return m_result; }
   void SetResultRect(const rect_t& window);
   void SetResultDrawRect(const rect_t& picture);
   void SetDrawThumbnailWhenStop(bool on) { m_thumbnailWhenStopped = on; }
   void SetEmptyViewImagePath(const QString& path);
   void SetPreviewBtnPicInfo(const QImage* picture, const QRect& place);  // over the film, in its view units
+  void callback_GetPreviewBtnPicInfo(const QImage*& picture, QRect& place) const;  // null: none
   void SetCropRectLineColor(const color_t& color);
+  color_t GetCropRectLineColor() const { return m_cropColor; }
 
   void UpdateVideo();  // draws what the view should show now
-  void LayOut();       // after a change of what decides it
+  void DrawImageOnWnd(QImage picture,
+                      bool centred);        // else where the film stands; the result window is empty
+  void LayOut();                            // after a change of what decides it
+  void SetDrawRect(const rect_t& picture);  // holds until the next LayOut
   rect_t GetDrawRect();
 
-  // The crop as the user drags it, in view pixels. It is made once there is a picture to crop.
+  // The crop as the user drags it, in view pixels. It is there while there is a picture to crop.
   void UpdatePlayerCropRect();                       // takes it over from the item
   CCropRect* GetCropRect() { return m_crop.get(); }  // under the drawing lock
+  void SetCropRect(CCropRect* crop);                 // takes it over
   bool GetCropRect(rect_t& crop);
   bool SetCropRect(const rect_t& crop);
   void slot_OnFrameCropRectChange();  // gives it to the item
@@ -108,6 +132,7 @@ class CRZVideoPlayer final : public QObject {
  signals:
   void signal_createAVSourceFailed(bool& retry);
   void signal_UpdateResultRect();  // on the video thread, with every picture for the result window
+  void signal_UpdataWatermarkLine(int left, int top, int width, int height, int kind, bool shown);
 
  private:
   void Unbind();
@@ -121,7 +146,6 @@ class CRZVideoPlayer final : public QObject {
   AVBased::IRawVideoFrame* ProcEffect(AVBased::IRawVideoFrame* frame, const IRZVideoEditInfo* edits);
   void DrawOrgArea(AVBased::IRawVideoFrame* frame, const IRZVideoEditInfo* edits);
   void DrawResultArea(AVBased::IRawVideoFrame* frame, const IRZVideoEditInfo* edits);
-  void DrawImageOnWnd(QImage picture, bool centred);
 
   const Owned<IPlayer> m_player;
   IPlayerAdvanced* const m_advanced;
@@ -136,14 +160,16 @@ class CRZVideoPlayer final : public QObject {
   CRZTextWatermarkProc* m_textWatermark = nullptr;
   CAudioEffectProc* m_audioEffects = nullptr;
   const Owned<IAudioFrameFiller> m_sound;
+  std::atomic<RZVideoEditorTabIndex> m_editorTab = e_NoTab;
 
   std::recursive_mutex m_drawing;  // guards what follows
   QWidget *m_view = nullptr, *m_result = nullptr;
   Owned<AVBased::IVideoDriver> m_viewDriver, m_resultDriver;
   Owned<IImageConverter> m_toColours;
   bool m_selfEffect = false, m_cropSupport = false, m_thumbnailWhenStopped = true;
-  QSize m_viewSize;
-  rect_t m_drawRect, m_resultRect, m_resultDrawRect;
+  AVBased::VideoDriverType m_driverType = VideoDriverDesc().type;
+  bool m_placed = false;  // the draw rectangle was given, not laid out
+  rect_t m_viewRect, m_drawRect, m_resultRect, m_resultDrawRect;
   std::unique_ptr<CCropRect> m_crop;
   color_t m_cropColor{0, 255, 0, 255};
   QImage m_hover, m_empty;

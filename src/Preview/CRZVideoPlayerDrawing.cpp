@@ -51,9 +51,14 @@ void CRZVideoPlayer::SetOrgDrawWndHandle(QWidget* view) {
   m_view = view;
 }
 
-void CRZVideoPlayer::SetViewSize(QSize size) {
+void CRZVideoPlayer::SetDesireDirverType(VideoDriverType type) {
   const auto lock = LockDrawing();
-  m_viewSize = size;
+  m_driverType = type;
+}
+
+void CRZVideoPlayer::SetDstRect(const rect_t& view) {
+  const auto lock = LockDrawing();
+  m_viewRect = view;
   LayOut();
 }
 
@@ -88,6 +93,11 @@ void CRZVideoPlayer::SetPreviewBtnPicInfo(const QImage* picture, const QRect& pl
   m_hoverPlace = place;
 }
 
+void CRZVideoPlayer::callback_GetPreviewBtnPicInfo(const QImage*& picture, QRect& place) const {
+  picture = m_hover.isNull() ? nullptr : &m_hover;
+  place = m_hoverPlace;
+}
+
 void CRZVideoPlayer::SetCropRectLineColor(const color_t& color) {
   const auto lock = LockDrawing();
   m_cropColor = color;
@@ -96,15 +106,24 @@ void CRZVideoPlayer::SetCropRectLineColor(const color_t& color) {
 // ---- Layout
 
 void CRZVideoPlayer::LayOut(IRZDataItem* item, QSize frame) {
+  if (m_placed) return;
   QSize picture = frame;
   if (item && item->GetViewHeight() != 0)
     picture = {static_cast<int>(item->GetViewWidth()), static_cast<int>(item->GetViewHeight())};
-  m_drawRect = LayOutPicture(m_viewSize, picture, item, m_result != nullptr);
+  const QSize view(static_cast<int>(m_viewRect.right), static_cast<int>(m_viewRect.bottom));
+  m_drawRect = LayOutPicture(view, picture, item, m_result != nullptr);
 }
 
 void CRZVideoPlayer::LayOut() {
   const auto lock = LockDrawing();
+  m_placed = false;
   LayOut(m_item, {});
+}
+
+void CRZVideoPlayer::SetDrawRect(const rect_t& picture) {
+  const auto lock = LockDrawing();
+  m_drawRect = picture;
+  m_placed = true;
 }
 
 rect_t CRZVideoPlayer::GetDrawRect() {
@@ -132,9 +151,10 @@ void CRZVideoPlayer::DoOnVideoOutputCallBack(IRawVideoFrame* frame) {
 }
 
 bool CRZVideoPlayer::buildVideoDriver() {
-  const auto make = [](QWidget* window) {
+  const auto make = [this](QWidget* window) {
     VideoDriverDesc description;
     description.window = window;
+    description.type = m_driverType;
     return CreateVideoDriver(&description);
   };
   if (!m_viewDriver && m_view) m_viewDriver.reset(make(m_view));
@@ -173,9 +193,8 @@ IRawVideoFrame* CRZVideoPlayer::ProcEffect(IRawVideoFrame* frame, const IRZVideo
 }
 
 void CRZVideoPlayer::DrawOrgArea(IRawVideoFrame* frame, const IRZVideoEditInfo* film) {
-  const rect_t view{0, 0, static_cast<float>(m_viewSize.width()), static_cast<float>(m_viewSize.height())};
   const rect_t target = Truncated(m_drawRect);
-  m_viewDriver->SetOutputRect(&view);
+  m_viewDriver->SetOutputRect(&m_viewRect);
   m_viewDriver->Clear();
   if (film && !m_result) {
     const rect_t crop = m_selfEffect ? film->GetShownCrop() : film->GetCrop();
@@ -203,7 +222,10 @@ void CRZVideoPlayer::UpdateVideo() {
     if (!m_mediaEnabled || m_runState == e_RunClosed) {
       DrawImageOnWnd(m_empty, true);
     } else if ((m_runState == e_RunStopped && m_thumbnailWhenStopped) || !m_hasPictures) {
-      LayOut();
+      {
+        const auto lock = LockDrawing();
+        LayOut(m_item, {});
+      }
       DrawImageOnWnd(QImage(m_item->GetThumbnailPicPath()), false);
     } else {
       m_player->RefreshVideo();
@@ -214,15 +236,14 @@ void CRZVideoPlayer::UpdateVideo() {
 void CRZVideoPlayer::DrawImageOnWnd(QImage picture, bool centred) {
   const auto lock = LockDrawing();
   if (!buildVideoDriver()) return;
-  const rect_t view{0, 0, static_cast<float>(m_viewSize.width()), static_cast<float>(m_viewSize.height())};
-  m_viewDriver->SetOutputRect(&view);
+  m_viewDriver->SetOutputRect(&m_viewRect);
   m_viewDriver->Clear();
   if (!picture.isNull()) {
     rect_t target = Truncated(m_drawRect);
     if (centred) {
       const QSizeF size = picture.deviceIndependentSize();
-      const auto left = static_cast<float>(static_cast<int>((m_viewSize.width() - size.width()) / 2)),
-                 top = static_cast<float>(static_cast<int>((m_viewSize.height() - size.height()) / 2));
+      const auto left = static_cast<float>(static_cast<int>((m_viewRect.right - size.width()) / 2)),
+                 top = static_cast<float>(static_cast<int>((m_viewRect.bottom - size.height()) / 2));
       target = {left, top, left + static_cast<float>(size.width()), top + static_cast<float>(size.height())};
     }
     picture.convertTo(QImage::Format_ARGB32);
@@ -233,14 +254,18 @@ void CRZVideoPlayer::DrawImageOnWnd(QImage picture, bool centred) {
     m_viewDriver->DrawFrame(filler->GetFrame(), nullptr, &target);
   }
   m_viewDriver->Present();
+  if (!m_resultDriver) return;
+  m_resultDriver->SetOutputRect(&m_resultRect);
+  m_resultDriver->Clear();
+  m_resultDriver->Present();
 }
 
 // ---- Crop
 
 void CRZVideoPlayer::UpdatePlayerCropRect() {
   const auto lock = LockDrawing();
-  if (!m_cropSupport || !m_mediaEnabled || m_item->GetViewWidth() == 0 || m_item->GetViewHeight() == 0)
-    return;
+  if (!m_cropSupport) return;
+  if (!m_mediaEnabled || m_item->GetViewWidth() == 0 || m_item->GetViewHeight() == 0) return m_crop.reset();
   if (!m_crop) {
     m_crop = std::make_unique<CCropRect>(m_drawRect);
     m_crop->SetAutoActivate(true);
@@ -250,6 +275,11 @@ void CRZVideoPlayer::UpdatePlayerCropRect() {
   const rect_t picture = GetPixels(m_item);
   m_crop->SetPanelRect(m_drawRect);
   m_crop->SetCropRect(film->GetCrop(), &picture);
+}
+
+void CRZVideoPlayer::SetCropRect(CCropRect* crop) {
+  const auto lock = LockDrawing();
+  m_crop.reset(crop);
 }
 
 bool CRZVideoPlayer::GetCropRect(rect_t& crop) {
@@ -272,7 +302,8 @@ void CRZVideoPlayer::slot_OnFrameCropRectChange() {
     const rect_t picture = GetPixels(m_item);
     rect_t crop;
     m_crop->GetCropRect(crop, &picture);
-    film->SetCrop(crop);
+    film->SetCrop(std::round(crop.left), std::round(crop.top), std::round(crop.right),
+                  std::round(crop.bottom));
   }
   UpdateVideo();
 }

@@ -10,6 +10,8 @@ VRZFramePlayer::VRZFramePlayer(QWidget* parent) : QWidget(parent), m_player(new 
   setMouseTracking(true);
   RegisterVideoSurface(this);
   connect(m_player, &CRZVideoPlayer::signal_UpdateResultRect, this, &VRZFramePlayer::signal_UpdateResultRect);
+  connect(m_player, &CRZVideoPlayer::signal_UpdataWatermarkLine, this,
+          &VRZFramePlayer::signal_UpdataWatermarkLine);
 }
 
 VRZFramePlayer::~VRZFramePlayer() {
@@ -26,15 +28,21 @@ void VRZFramePlayer::SetSkinPath(const QString& skin) {
   SetEmptyViewImagePath(QDir(skin).filePath("start.png"));
 }
 
-void VRZFramePlayer::SetResultDrawWndHandle(QWidget* window) {
-  m_resultWindow = window;
-  m_player->SetResultDrawWndHandle(window);
+void VRZFramePlayer::SetCropLineColor(const QColor& color) {
+  m_player->SetCropRectLineColor(
+      {uint8_t(color.red()), uint8_t(color.green()), uint8_t(color.blue()), uint8_t(color.alpha())});
+}
+
+QColor VRZFramePlayer::GetCropLineColor() const {
+  const color_t color = m_player->GetCropRectLineColor();
+  return {color.r, color.g, color.b, color.a};
 }
 
 // ---- Playing
 
 void VRZFramePlayer::DoStateChange(RZPlayerRunState state) {
-  if (m_resultWindow) emit signal_PlayerStateUpdata(m_player->GetMediaEnabled() ? state : e_RunClosed);
+  if (GetResultDrawWndHandle())
+    emit signal_PlayerStateUpdata(m_player->GetMediaEnabled() ? state : e_RunClosed);
 }
 
 bool VRZFramePlayer::SetSourceItem(IRZPlaySourceItem* item) {
@@ -102,8 +110,13 @@ bool VRZFramePlayer::PreFrame() {
 
 // ---- Layout
 
+bool VRZFramePlayer::UpdateDisplayFrameSize() {
+  m_player->SetDstRect({0, 0, static_cast<float>(width()), static_cast<float>(height())});
+  return true;
+}
+
 void VRZFramePlayer::UpdataAfterSetFrameZoomType() {
-  m_player->LayOut();
+  UpdateFrameWhileChanged();
   m_player->UpdateVideo();
 }
 
@@ -133,7 +146,7 @@ bool VRZFramePlayer::event(QEvent* event) {
 }
 
 void VRZFramePlayer::resizeEvent(QResizeEvent*) {
-  m_player->SetViewSize(size());
+  UpdateDisplayFrameSize();
   m_player->UpdatePlayerCropRect();
 }
 

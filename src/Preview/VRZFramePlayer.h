@@ -8,6 +8,7 @@
 // processors that the edits need, and binds items; to change or free an item it first binds another or null.
 class VRZFramePlayer : public QWidget {
   Q_OBJECT
+  Q_PROPERTY(QColor cropLineColor READ GetCropLineColor WRITE SetCropLineColor)
 
  public:
   explicit VRZFramePlayer(QWidget* parent = nullptr);
@@ -15,6 +16,7 @@ class VRZFramePlayer : public QWidget {
 
   void InitPlayer();
   void SetSkinPath(const QString& skin);
+  void SetDesireDirverType(AVBased::VideoDriverType type) { m_player->SetDesireDirverType(type); }
   void SetEmptyViewImagePath(const QString& path) { m_player->SetEmptyViewImagePath(path); }
 
   // ---- Edits
@@ -26,13 +28,16 @@ class VRZFramePlayer : public QWidget {
   void SetSelfEffect(bool on) { m_player->SetOrgEffect(on); }  // show them here, too
   void SetCropSupport(bool on) { m_player->SetCropSupport(on); }
   bool GetCropSupport() const { return m_player->GetCropSupport(); }
+  void SetCropLineColor(const QColor& color);
+  QColor GetCropLineColor() const;
+  void SetVideoEditWidgetCurPage(RZVideoEditorTabIndex tab) { m_player->SetVideoEditWidgetCurPage(tab); }
   void SetEnableMouseOperation(bool on) { m_mouseOperation = on; }  // the user may drag the crop
   bool GetEnableMouseOperation() const { return m_mouseOperation; }
 
   // A second window, registered with RegisterVideoSurface, that shows the cropped and edited picture. The
   // rectangles are in its pixels: all of it, and where the picture goes.
-  void SetResultDrawWndHandle(QWidget* window);
-  QWidget* GetResultDrawWndHandle() const { return m_resultWindow; }
+  void SetResultDrawWndHandle(QWidget* window) { m_player->SetResultDrawWndHandle(window); }
+  QWidget* GetResultDrawWndHandle() const { return m_player->GetResultDrawWndHandle(); }
   void SetResultRect(const rect_t& window) { m_player->SetResultRect(window); }
   void SetResultDrawRect(const rect_t& picture) { m_player->SetResultDrawRect(picture); }
 
@@ -78,8 +83,10 @@ class VRZFramePlayer : public QWidget {
 
   // ---- Layout
 
-  RZFrameCropZoomType GetFrameZoomType() const { return GetFrameZoomTypeOf(GetSourceItem()); }
-  void UpdataAfterSetFrameZoomType();
+  RZFrameCropZoomType GetFrameZoomType() const { return m_player->GetFrameZoomType(); }
+  bool UpdateDisplayFrameSize();  // takes the window's size anew, and lays the picture out in it; always true
+  void UpdateFrameWhileChanged() { m_player->LayOut(); }
+  void UpdataAfterSetFrameZoomType();  // the same, and draws it
   rect_t GetDrawRect() const { return m_player->GetDrawRect(); }
   QRect GetCRZDrawFrameRect() const;
 
@@ -93,6 +100,7 @@ class VRZFramePlayer : public QWidget {
   void signal_DrawFrameMousePressPos(QPoint position);
   void signal_DrawFrameMouseMovePos(QPoint position);
   void signal_UpdateResultRect();  // each time a picture is drawn into the result window
+  void signal_UpdataWatermarkLine(int left, int top, int width, int height, int kind, bool shown);
 
  protected:
   bool event(QEvent* event) override;
@@ -107,6 +115,5 @@ class VRZFramePlayer : public QWidget {
   CCropRect* GetDraggedCrop();
 
   CRZVideoPlayer* const m_player;
-  QWidget* m_resultWindow = nullptr;
   bool m_mouseOperation = true;
 };
