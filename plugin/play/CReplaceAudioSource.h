@@ -1,7 +1,7 @@
 #pragma once
 
+#include "avsrcutils/CSoundSlice.h"
 #include "platform/IAVSource.h"
-#include "plugin/play/CSoundSlice.h"
 
 namespace AVBased {
 

@@ -2,11 +2,11 @@
 
 #include <deque>
 
+#include "avsrcutils/CSoundSlice.h"
 #include "platform/ISimpleEditTimeLine.h"
 #include "platform/Owned.h"
 #include "plugin/play/CEmptyAudioSource.h"
 #include "plugin/play/CReplaceAudioSource.h"
-#include "plugin/play/CSoundSlice.h"
 
 namespace AVBased {
 

@@ -1,4 +1,4 @@
-#include "plugin/play/CSoundSlice.h"
+#include "avsrcutils/CSoundSlice.h"
 
 namespace AVBased {
 
