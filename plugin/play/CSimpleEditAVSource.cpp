@@ -1,6 +1,7 @@
 #include "plugin/play/CSimpleEditAVSource.h"
 
 #include <string_view>
+#include <utility>
 
 #include "KavroBased/service/Guard.h"
 #include "avsrcutils/CSourceURL.h"
@@ -84,6 +85,7 @@ int CSimpleEditAVSource::Seek(unsigned ms) {
       ++index;
     }
     if (index != index_) LeaveItem();
+    TellLeft();  // also of an item that stays open
     index_ = index;
     offset_ = offset;
     time_ = at_ = static_cast<int>(ms);
@@ -136,10 +138,11 @@ bool CSimpleEditAVSource::EnterItem() {
       if (!item_) {
         item_ = prepared_.valid() && preparedIndex_ == index_ ? prepared_.get() : Open(index_);
         item.duration = item_->GetDuration();
-        if (!Tell(item_->GetSource())) {
-          LeaveItem();
-          continue;
-        }
+      }
+      entered_ = true;
+      if (!Tell(item_->GetSource())) {
+        LeaveItem();
+        continue;
       }
       item_->Start(offset_, at_, replacement_ ? &*replacement_ : nullptr, silence_);
     } catch (...) {
@@ -178,9 +181,13 @@ void CSimpleEditAVSource::PrepareNext() {
 
 void CSimpleEditAVSource::LeaveItem() {
   if (!item_) return;
-  Tell(nullptr);
+  TellLeft();
   item_.reset();
   started_ = false;
+}
+
+void CSimpleEditAVSource::TellLeft() {
+  if (std::exchange(entered_, false)) Tell(nullptr);
 }
 
 bool CSimpleEditAVSource::Tell(IAVSource* source) {

@@ -43,6 +43,7 @@ class CSimpleEditAVSource final : public IAVSource, public IAVSourcePropertySet 
   std::unique_ptr<COpenItem> Open(int index) const;
   void PrepareNext();  // opens it while this one still plays
   void LeaveItem();
+  void TellLeft();
   bool Tell(IAVSource* source);  // false: the listener refuses the item
   bool ReadItem(IRawAudioFrame** audio, IRawVideoFrame** video, DesireType want);  // false: it is over
   IRawVideoFrame* Finish(IRawVideoFrame* frame);                                   // null: not to be shown
@@ -60,6 +61,7 @@ class CSimpleEditAVSource final : public IAVSource, public IAVSourcePropertySet 
   int at_ = 0;
   std::unique_ptr<COpenItem> item_;  // null: it still has to be opened
   bool started_ = false;             // item_ stands where it should
+  bool entered_ = false;             // as far as the listener knows
 
   int time_ = 0, flags_ = -1;
   bool over_ = false;

@@ -288,9 +288,13 @@ TEST_F(PlayTimeLine, TellsWhichItemPlays) {
       ->SetOnItemChangedCallBack(&listener);
   const Owned<IAVSource> source(importer->CreateRawSource(0, 0, 0));
   importer.reset();
-  source->Seek(100);
+  IRawAudioFrame* sound = nullptr;
+  IRawVideoFrame* picture = nullptr;
+  ASSERT_TRUE(source->ReadFrame(&sound, &picture, nullptr, dtVideo));
+  source->Seek(200);
+  source->Seek(100);  // within the item: the listener may have heard of another source's meanwhile
   EXPECT_EQ(Play(source.get(), SourceTime).pictures.size(), 18u);
-  EXPECT_THAT(listener.items, ElementsAre(1, -1, 2, -2, 3, -3));
+  EXPECT_THAT(listener.items, ElementsAre(1, -1, 1, -1, 2, -2, 3, -3));
 }
 
 TEST_F(PlayTimeLine, AnEmptySpanShowsOnePicture) {
