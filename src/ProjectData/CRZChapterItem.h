@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <vector>
 
 #include "ProjectData/CItemFile.h"
@@ -17,11 +18,21 @@ class CRZChapterItem {
   QString GetThumbnailPicPath() const { return m_thumbnail.Path(); }
   void ThumbnailPicCopyFrom(QString path);  // nothing happens without a file there
   void SetThumbnailPicPath(QString path);   // the file there, if there is one, becomes the chapter's
+  // Expires with the chapter: for whoever takes its picture on another thread.
+  std::weak_ptr<void> GetLife() const { return m_life.token; }
 
  private:
+  struct Life {
+    Life() = default;
+    Life(const Life&) {}
+    Life& operator=(const Life&) { return *this; }
+    std::shared_ptr<void> token = std::make_shared<char>();
+  };
+
   CBaseTime m_start;
   QString m_name;
   CItemFile m_thumbnail{".png"}, m_qvl{".qvl"};
+  Life m_life;  // the last member: it ends before the files are removed
 };
 
 using CRZChapterItemList_t = std::vector<CRZChapterItem*>;

@@ -6,7 +6,7 @@
 #include <iterator>
 
 #include "KavroBased/service/Guard.h"
-#include "ProjectData/CRZAVBaseGrapPic.h"
+#include "ProjectData/CChapterPictures.h"
 #include "ProjectData/CRZPicGroupItem.h"
 #include "ProjectData/CRZVideoItem.h"
 #include "ProjectData/CTimelineWriter.h"
@@ -215,7 +215,6 @@ void CRZTitleItem::UpdateTitleContent() {
   UpdateDuration();
   resetChapter();
   UpdateQvlFile();
-  UpdateChapterThumbnail();
 }
 
 void CRZTitleItem::updateTitleThumbnaiPic() {
@@ -297,8 +296,7 @@ void CRZTitleItem::DevideChaptersByInterval(const CBaseTime& interval) {
 
 void CRZTitleItem::DevideChaptersEvenly(int count) {
   m_chapters.clear();
-  const CBaseTime shortest = 1.05;
-  while (count >= 2 && m_duration.ToSeconds() / count < shortest) --count;
+  while (count >= 2 && m_duration.ToSeconds() / count < shortestEvenChapter) --count;
   for (int i = 0; i < count; ++i) AddChapter(m_duration.ToSeconds() / count * i);
   updateChapterQvlFile();
 }
@@ -351,19 +349,7 @@ void CRZTitleItem::updateChapterQvlFile() {
 }
 
 void CRZTitleItem::UpdateChapterThumbnail() {
-  if (m_chapterPolicy == e_ChapterPerChild || m_chapters.empty()) return;
-  m_chapters.front()->ThumbnailPicCopyFrom(m_thumbnail.Path());
-  if (m_chapters.size() == 1) return;
-  Guard([&] {
-    // As edited, but without the borders of the disc, like the first one. A copy, because the title may play.
-    const std::unique_ptr<CRZTitleItem> edited(Clone());
-    edited->SwitchSourceMode(e_DVDFrame);
-    for (const auto& child : edited->m_children)
-      if (auto* film = dynamic_cast<CRZVideoItem*>(child.get())) film->SetFrameZoomType(e_ZoomFull);
-    if (!edited->UpdateAVSource()) ThrowPending("The title can't be played");
-    CRZAVBaseGrapPic grabber(edited->GetAVSourse(), false);
-    for (size_t i = 1; i < m_chapters.size(); ++i)
-      if (grabber.SetGrapTimePoint(m_chapters[i]->GetStartPoint().ToMillisecond()))
-        grabber.grapPicAndSaveTo(m_chapters[i]->GetThumbnailPicPath().toUtf8(), e_PNG, 640, 480);
-  });
+  CChapterPictures pictures;
+  pictures.Complete(*this);
+  pictures.Wait();
 }

@@ -94,7 +94,8 @@ class CRZTitleItem final : public IRZPlaySourceItem,
   void resetChapter();  // by the policy
   void DevideChapterBySource();
   void DevideChaptersByInterval(const CBaseTime& interval);
-  void DevideChaptersEvenly(int count);
+  static constexpr CBaseTime shortestEvenChapter = 1.05;
+  void DevideChaptersEvenly(int count);             // fewer, if they would be shorter than that
   void InsertChapterItem(CRZChapterItem* chapter);  // in its place in time; the title owns it from now on
   void SetChapterList(const CRZChapterItemList_t& list);  // copies them
   int GetChapterCount() const { return static_cast<int>(m_chapters.size()); }
@@ -102,7 +103,7 @@ class CRZTitleItem final : public IRZPlaySourceItem,
   CRZChapterItem* GetChapter(int index) const;  // below 0: the last one; null: none
   CRZChapterItem* GetChapterByName(QString name) const;
   void updateChapterQvlFile();
-  // Pictures of the title as it is now. Chapters of children have those already.
+  // Only chapters of children come with pictures. This waits for the others'; see CChapterPictures.
   void UpdateChapterThumbnail();
 
  private:

@@ -25,7 +25,7 @@ class CRZMediaSrcMgr::Change {
   ~Change() {
     for (CRZTitleItem* title : m_titles) {
       title->ReleaseUpdates();
-      title->UpdateChapterThumbnail();
+      m_manager->m_chapterPictures.Complete(*title);
     }
     for (CRZTitleItem* title : m_titles) emit m_manager->signal_TitleContentChanged(title->Name());
     m_manager->TreeChanged();
@@ -45,7 +45,11 @@ struct CRZMediaSrcMgr::Import {
   bool cancelled = false;
 };
 
-CRZMediaSrcMgr::CRZMediaSrcMgr(QObject* parent) : QObject(parent) {}
+CRZMediaSrcMgr::CRZMediaSrcMgr(QObject* parent) : QObject(parent) {
+  connect(&m_chapterPictures, &CChapterPictures::signal_PictureTaken, this,
+          &CRZMediaSrcMgr::signal_ChapterPictureTaken);
+}
+
 CRZMediaSrcMgr::~CRZMediaSrcMgr() = default;
 
 void CRZMediaSrcMgr::TreeChanged() {
@@ -157,7 +161,7 @@ void CRZMediaSrcMgr::TakeFile(Import* import, RZImportedFile& file) {
 void CRZMediaSrcMgr::EndImport(Import* import, bool cancelled) {
   if (CRZTitleItem* title = import->title) {
     title->ReleaseUpdates();
-    title->UpdateChapterThumbnail();
+    m_chapterPictures.Complete(*title);
     emit signal_TitleContentChanged(title->Name());
     TreeChanged();
   }
@@ -227,6 +231,7 @@ void CRZMediaSrcMgr::slot_RenameSourceItem(IRZSourceItem* item, QString name) {
 void CRZMediaSrcMgr::slot_cloneSourceItem(IRZSourceItem* item) {
   if (CRZTitleItem* title = AsTitle(item)) {
     const CRZTitleItem* copy = m_data->CloneTitle(m_data->IndexOfTitleItem(title));
+    m_chapterPictures.Complete(*copy);
     emit signal_TitleAdded(copy->Name());
     TreeChanged();
   } else if (CRZTitleItem* parent = m_data->GetSourceItemTitle(item);
@@ -381,13 +386,19 @@ void CRZMediaSrcMgr::slot_ApplyPicGroupEditResult(CRZPicGroupItem* edited, CRZPi
 void CRZMediaSrcMgr::ContentEdited(CRZTitleItem* title) {
   title->updateTitleThumbnaiPic();
   title->UpdateTitleContent();
+  m_chapterPictures.Complete(*title);
   emit signal_TitleContentChanged(title->Name());
   TreeChanged();
 }
 
 void CRZMediaSrcMgr::slot_setTitleChapters(CRZTitleItem* title, CRZChapterItemList_t chapters) {
   if (m_data->IndexOfTitleItem(title) < 0) return;
+  // New chapters get new pages, and what the user made of the old ones is lost.
+  if (std::ranges::equal(chapters, title->GetChapters(), {}, &CRZChapterItem::GetStartPoint,
+                         &CRZChapterItem::GetStartPoint))
+    return;
   title->SetChapterList(chapters);
+  m_chapterPictures.Complete(*title);
   emit signal_TitleChapterChanged(title->Name());
 }
 

@@ -5,6 +5,7 @@
 #include <memory>
 #include <vector>
 
+#include "ProjectData/CChapterPictures.h"
 #include "ProjectData/CRZSourceData.h"
 #include "QtBased/DevUtils/CBaseTime.h"
 
@@ -43,7 +44,7 @@ class CRZMediaSrcMgr : public QObject {
   void slot_changeVideoSourceStream(IRZSourceItem* item, IRZSourceItem* copy);
   void slot_videoEditDlg_accepted(CRZVideoItem* item, CRZVideoItem* edited);
   void slot_ApplyPicGroupEditResult(CRZPicGroupItem* edited, CRZPicGroupItem* item);
-  void slot_setTitleChapters(CRZTitleItem* title, CRZChapterItemList_t chapters);
+  void slot_setTitleChapters(CRZTitleItem* title, CRZChapterItemList_t chapters);  // the same: nothing
   void slot_QuerySourceDuration(CBaseTime& duration);
   void slot_QueryTitleItemByName(CRZTitleItem** title, QString name);
 
@@ -55,6 +56,7 @@ class CRZMediaSrcMgr : public QObject {
   void signal_AllTitleCleared();
   void signal_TitleContentChanged(QString name);
   void signal_TitleChapterChanged(QString name);
+  void signal_ChapterPictureTaken(QString path);  // some time after the chapter was announced
   void signal_TitlesOrderChanged();
   void signal_TitleTotalDurationChanged(CBaseTime total);
   void signal_sourceDataChanged();         // after every change of the tree
@@ -85,4 +87,5 @@ class CRZMediaSrcMgr : public QObject {
   CRZSourceData* m_data = nullptr;
   QString m_background, m_wideBackground;
   std::vector<std::unique_ptr<Import>> m_imports;
+  CChapterPictures m_chapterPictures;
 };

@@ -94,7 +94,6 @@ void CRoad::SetChapters(const Words& how) {
       chapter->SetStartPoint(time.toDouble());
       copy->InsertChapterItem(chapter.release());
     }
-  copy->UpdateChapterThumbnail();
   project_.sources.slot_setTitleChapters(Title(), copy->GetChapters());
 }
 

@@ -104,6 +104,7 @@ TEST(Title, PlaysItsChaptersAsTheyAreNow) {
   project.Film(1)->SetEffectType(e_Invert);
   CRZTitleItem* title = project.Title();
   title->UpdateTitleContent();
+  title->UpdateChapterThumbnail();
 
   title->SwitchSourceMode(e_DVDFrame);
   ASSERT_TRUE(title->UpdateAVSource()) << GetKavroException()->GetExceptionMsg();

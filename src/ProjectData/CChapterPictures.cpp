@@ -1,0 +1,53 @@
+#include "ProjectData/CChapterPictures.h"
+
+#include <QFile>
+
+#include "KavroBased/service/Guard.h"
+#include "ProjectData/CRZAVBaseGrapPic.h"
+#include "ProjectData/CRZTitleItem.h"
+#include "ProjectData/CRZVideoItem.h"
+
+struct CChapterPictures::Wanted {
+  std::weak_ptr<void> chapter;
+  unsigned ms;
+  QString path;
+};
+
+CChapterPictures::CChapterPictures() { m_thread.setMaxThreadCount(1); }
+
+CChapterPictures::~CChapterPictures() { m_ending = true; }
+
+void CChapterPictures::Complete(const CRZTitleItem& title, QSize size) {
+  std::vector<Wanted> wanted;
+  for (CRZChapterItem* chapter : title.GetChapters()) {
+    const QString path = chapter->GetThumbnailPicPath();
+    if (!QFile::exists(path) && chapter->GetStartPoint() == 0)
+      chapter->ThumbnailPicCopyFrom(title.GetThumbnailPicPath());
+    if (!QFile::exists(path))
+      wanted.push_back(
+          {chapter->GetLife(), static_cast<unsigned>(chapter->GetStartPoint().ToMillisecond()), path});
+  }
+  if (wanted.empty()) return;
+  m_thread.start([=, this, copy = std::shared_ptr<CRZTitleItem>(title.Clone())] {
+    Guard([&] { Take(*copy, wanted, size); });
+  });
+}
+
+void CChapterPictures::Take(CRZTitleItem& title, const std::vector<Wanted>& wanted, QSize size) {
+  title.SwitchSourceMode(e_DVDFrame);
+  for (IRZSourceItem* child : title.getChildItems())
+    if (auto* film = dynamic_cast<CRZVideoItem*>(child)) film->SetFrameZoomType(e_ZoomFull);
+
+  for (const auto& [chapter, ms, path] : wanted) {
+    if (m_ending || chapter.expired() || QFile::exists(path)) continue;
+    if (!title.GetAVSourse() && !title.UpdateAVSource()) ThrowPending("The title can't be played");
+    CRZAVBaseGrapPic grabber(title.GetAVSourse(), false);
+    if (!grabber.SetGrapTimePoint(ms) ||
+        !grabber.grapPicAndSaveTo(path.toUtf8(), e_PNG, size.width(), size.height()))
+      continue;
+    if (chapter.expired())
+      QFile::remove(path);  // it went without its file
+    else
+      QMetaObject::invokeMethod(this, [this, path = path] { emit signal_PictureTaken(path); });
+  }
+}
