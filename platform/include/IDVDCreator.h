@@ -9,6 +9,8 @@ namespace AVBased {
 
 // What a DVD can hold.
 inline constexpr int mostDiscTitles = 99;
+inline constexpr int mostDiscChapters = 99;     // of one title
+inline constexpr int shortestChapterMs = 1000;  // a shorter one is joined with its neighbour
 constexpr int MostPageButtons(bool wide) { return wide ? 18 : 36; }
 
 struct ISetDiscButton {
@@ -86,7 +88,8 @@ struct ISetDiscProject {
 struct IDiscProject {                                  // "DiscCreatorProject"
   virtual bool SaveProjectFile(const char* path) = 0;  // after a failure no earlier project is left there
   virtual ISetDiscProject* GetProjectSetter() = 0;
-  // A clip or picture that the timelines name but that isn't there, "" when all are. Valid until the next call.
+  // A clip or picture that the timelines name but that isn't there, "" when all are. Valid until the next
+  // call.
   virtual const char* GetMissingFile() = 0;
 
  protected:

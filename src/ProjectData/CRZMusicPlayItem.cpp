@@ -91,27 +91,22 @@ bool CRZMusicPlayItem::UpdateAVSource() {
   });
 }
 
-CBaseTime CRZMusicPlayItem::LongestTrim() const { return std::min(m_longest, m_duration); }
-
-CBaseTime CRZMusicPlayItem::ShortestTrim() const { return std::min(CBaseTime(1), m_duration); }
-
 template <class T>
 void CRZMusicPlayItem::Change(std::atomic<T>& value, const T& to) {
   if (value.exchange(to) != to) m_outdated = true;
 }
 
+void CRZMusicPlayItem::SetTrim(const RZTrim& trim) {
+  Change(m_start, trim.start);
+  Change(m_end, trim.end);
+}
+
 void CRZMusicPlayItem::SetTrimStartPoint(const CBaseTime& time) {
-  const CBaseTime end = m_end,
-                  start = std::min({std::max(time, CBaseTime(0)), m_duration - ShortestTrim(), end});
-  Change(m_start, start);
-  Change(m_end, std::max(std::min(end, start + LongestTrim()), start + ShortestTrim()));
+  SetTrim(Rules().WithStart({m_start, m_end}, time));
 }
 
 void CRZMusicPlayItem::SetTrimEndPoint(const CBaseTime& time) {
-  const CBaseTime start = m_start,
-                  end = std::max(std::min(std::max(time, ShortestTrim()), m_duration), start);
-  Change(m_end, end);
-  Change(m_start, std::min(std::max(start, end - LongestTrim()), end - ShortestTrim()));
+  SetTrim(Rules().WithEnd({m_start, m_end}, time));
 }
 
 void CRZMusicPlayItem::SetMaxTrimLength(const CBaseTime& length) {
@@ -119,9 +114,7 @@ void CRZMusicPlayItem::SetMaxTrimLength(const CBaseTime& length) {
   updateTrimDuration();
 }
 
-void CRZMusicPlayItem::updateTrimDuration() {
-  Change(m_end, std::min(GetTrimEndPoint(), GetTrimStartPoint() + LongestTrim()));
-}
+void CRZMusicPlayItem::updateTrimDuration() { SetTrim(Rules().Shortened({m_start, m_end})); }
 
 void CRZMusicPlayItem::resetAudioEditInfo() {
   m_start = 0;

@@ -4,6 +4,7 @@
 
 #include "ProjectData/CItemFile.h"
 #include "ProjectData/ItemInterfaces.h"
+#include "ProjectData/TrimRules.h"
 #include "platform/Owned.h"
 
 // Background music: a span of a sound file. The preview plays the source and applies trims, fades, volume and
@@ -60,8 +61,8 @@ class CRZMusicPlayItem final : public IRZPlaySourceItem {
   QString GetQvlFilePath() const { return m_qvl.Path(); }
 
  private:
-  CBaseTime LongestTrim() const;
-  CBaseTime ShortestTrim() const;
+  CTrimRules Rules() const { return {m_duration, m_longest}; }
+  void SetTrim(const RZTrim& trim);
   template <class T>
   void Change(std::atomic<T>& value, const T& to);  // a change outdates the source
 

@@ -132,9 +132,8 @@ void CRZVideoItem::StreamsChanged(bool newPicture) {
   film.duration = std::max(video ? video->duration : 0, audio ? audio->duration : 0);
   if (video) {
     film.width = video->width;
-    film.height = film.viewHeight = video->height;
-    const unsigned numerator = video->pixelAspect >> 16, denominator = video->pixelAspect & 0xFFFF;
-    if (numerator && denominator) film.viewHeight = film.height * denominator / numerator;
+    film.height = video->height;
+    film.viewHeight = ViewHeightOf(*video);
   }
   SetFilm(film, newPicture);
   // Whoever kept the film to its end keeps it to the new one.

@@ -2,6 +2,11 @@
 
 #include <cmath>
 
+int ViewHeightOf(const AVBased::StreamInfo& video) {
+  const unsigned numerator = video.pixelAspect >> 16, denominator = video.pixelAspect & 0xFFFF;
+  return numerator && denominator ? static_cast<int>(video.height * denominator / numerator) : video.height;
+}
+
 RZBorders BordersForDisc(const rect_t& crop, double squeeze, RZFrameCropZoomType zoom, bool wide) {
   const double width = crop.right - crop.left, height = crop.bottom - crop.top;
   if (zoom == e_ZoomFull || width <= 0 || height <= 0 || squeeze <= 0) return {};

@@ -9,6 +9,9 @@
 constexpr int discWidth = 720;
 constexpr int DiscHeight(bool wide) { return wide ? 404 : 540; }
 
+// How high the pictures of a stream are in square pixels, at the width that they have.
+int ViewHeightOf(const AVBased::StreamInfo& video);
+
 struct RZBorders {
   unsigned horizontal = 0, vertical = 0;  // on each side
 };

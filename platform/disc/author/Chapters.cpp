@@ -4,10 +4,11 @@
 #include <cstddef>
 
 #include "media/export/GroupPlan.h"
+#include "platform/IDVDCreator.h"
 
 DiscChapters::DiscChapters(const std::vector<double>& askedMs, double titleMs, double rate) {
-  constexpr size_t most = 99;
-  constexpr double room = 1000;  // ms
+  constexpr size_t most = AVBased::mostDiscChapters;
+  constexpr double room = AVBased::shortestChapterMs;
   for (const double ms : askedMs) {
     const double exact = static_cast<double>(AVBased::PictureFrom(ms, rate)) * 1000 / rate;
     if (exact >= times.back() + room && exact <= titleMs - room && times.size() < most)

@@ -1,0 +1,42 @@
+#include "Components/FileChoice.h"
+
+#include <QCoreApplication>
+#include <QFileDialog>
+
+#include "QtBased/AppConfigure/AppConfigKeys.h"
+#include "QtBased/AppConfigure/CAppFixedInfo.h"
+#include "QtBased/AppConfigure/CAppVariableInfo.h"
+#include "QtBased/DevUtils/Paths.h"
+
+namespace {
+
+QString Setting(const char* key, const QVariant& otherwise = {}) {
+  return CAppVariableInfo::GetInstance()->GetInfoValue(key, otherwise).toString();
+}
+
+QString ChooseFile(QWidget* over, const QString& filter, const char* folderKey,
+                   const QVariant& firstFolder = {}) {
+  const QString file =
+      QFileDialog::getOpenFileName(over, QCoreApplication::translate("FileChoice", "Open", "打开"),
+                                   Setting(folderKey, firstFolder), filter);
+  if (!file.isEmpty())
+    CAppVariableInfo::GetInstance()->SetInfoValue(folderKey, QFileInfo(file).absolutePath());
+  return file;
+}
+
+}  // namespace
+
+QString ChooseVideoFile(QWidget* over) {
+  return ChooseFile(over, CAppFixedInfo::GetInstance()->GetInfoValue(FIXED_INFO_IMPORTFILEFILTER).toString(),
+                    VARIABLE_INFO_IMPORTFILE_PATH);
+}
+
+QString ChoosePictureFile(QWidget* over) {
+  return ChooseFile(over, Setting(VARIABLE_INFO_IMAGE_IMPORT_FILTER),
+                    STR_VARIABLECONFG_NAME_IMAGE_IMPORT_Path,
+                    CSysPathsEnumerater::EnumSystemPath(e_PicturesPath));
+}
+
+QString ChooseMusicFile(QWidget* over) {
+  return ChooseFile(over, Setting(VARIABLE_INFO_AUDIOFILE_FILTER), VARIABLE_INFO_AUDIOREPLACEFILE_PATH);
+}

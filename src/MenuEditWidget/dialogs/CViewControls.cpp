@@ -1,0 +1,32 @@
+#include "MenuEditWidget/dialogs/CViewControls.h"
+
+#include <QLabel>
+
+#include "Preview/VRZFramePlayer.h"
+#include "Preview/transport/Captions.h"
+
+void CViewControls::Connect(QAbstractButton* stop, QAbstractButton* next) {
+  m_view->InitPlayer();
+  TellPlayOrPause(m_play);
+  connect(m_play, &QAbstractButton::clicked, this,
+          [this](bool on) { on ? m_view->Play() : m_view->Pause(); });
+  connect(stop, &QAbstractButton::clicked, this, &CViewControls::Stop);
+  connect(next, &QAbstractButton::clicked, m_view, &VRZFramePlayer::NextFrame);
+}
+
+void CViewControls::Stop() {
+  m_view->Stop();
+  m_view->GetVideoPlayer()->UpdateVideo();
+}
+
+void CViewControls::Refresh() {
+  // Who went to the last picture wants to see it.
+  if (m_view->Eof() && m_view->GetPlayerRunState() == e_RunPlaying) Stop();
+  m_play->setChecked(m_view->GetPlayerRunState() == e_RunPlaying);
+  m_time->setText(TimeText(m_seeker.Follow(), m_view->GetDuration()));
+}
+
+CBaseTime CViewControls::GetPosition() const {
+  const CBaseTime position = m_seeker.GetPosition();
+  return position == 0 ? position : position + 0.0001;
+}

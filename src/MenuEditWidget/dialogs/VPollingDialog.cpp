@@ -1,0 +1,41 @@
+#include "MenuEditWidget/dialogs/VPollingDialog.h"
+
+#include <QEvent>
+#include <utility>
+
+#include "QtBased/windows/MessageBoxes.h"
+
+VPollingDialog::VPollingDialog(QWidget* parent, std::chrono::milliseconds interval) : QDialog(parent) {
+  setWindowFlags((windowFlags() & ~Qt::WindowMaximizeButtonHint) | Qt::CustomizeWindowHint);
+  m_poll.setInterval(interval);
+  connect(&m_poll, &QTimer::timeout, this, [this] {
+    slot_timer_trigger();
+    // By now the dialog stands in its place, and the message goes over it.
+    if (!m_warning.isEmpty())
+      QTimer::singleShot(0, this,
+                         [this, text = std::exchange(m_warning, {})] { ExecWarningMessageBox(this, text); });
+  });
+}
+
+void VPollingDialog::AnswerWith(QDialogButtonBox* buttons) {
+  connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
+  connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+}
+
+void VPollingDialog::WarnWhenShown(const QString& text) { m_warning = text; }
+
+bool VPollingDialog::event(QEvent* event) {
+  if (event->type() == QEvent::LanguageChange) ReTranslate();
+  return QDialog::event(event);
+}
+
+void VPollingDialog::showEvent(QShowEvent* event) {
+  QDialog::showEvent(event);
+  slot_timer_trigger();
+  m_poll.start();
+}
+
+void VPollingDialog::hideEvent(QHideEvent* event) {
+  m_poll.stop();
+  QDialog::hideEvent(event);
+}
