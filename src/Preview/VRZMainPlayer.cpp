@@ -1,10 +1,8 @@
 #include "Preview/VRZMainPlayer.h"
 
-#include <QApplication>
-#include <QShortcut>
-
 #include "Preview/CEditProcessors.h"
 #include "Preview/transport/Captions.h"
+#include "Preview/transport/PlayWithSpace.h"
 #include "QtBased/widgets/Form.h"
 #include "ui_VRZMainPlayer.h"
 
@@ -17,11 +15,7 @@ VRZMainPlayer::VRZMainPlayer(QWidget* parent)
       m_volume(m_ui->frmPlayer, m_ui->sldVolume, m_ui->btnVolume) {
   m_ui->btnPreNext->hide();
   m_ui->btnNext->hide();
-  // Space plays and pauses, unless the user has gone to another button with the keyboard.
-  connect(new QShortcut(Qt::Key_Space, this), &QShortcut::activated, this, [this] {
-    auto* focused = qobject_cast<QAbstractButton*>(QApplication::focusWidget());
-    (focused ? focused : m_ui->btnPlay)->click();
-  });
+  PlayWithSpace(m_ui->btnPlay);
   m_ui->sldPlayer->setEnableMouseWheel(false);
   m_ui->frmPlayer->SetSelfEffect(true);
   m_ui->frmPlayer->InitPlayer();

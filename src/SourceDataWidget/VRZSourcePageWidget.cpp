@@ -60,6 +60,7 @@ void VRZSourcePageWidget::ClosePlayer() {
 }
 
 void VRZSourcePageWidget::RestorePlayer() {
+  if (m_bPlayerClosed && !isVisible()) return;  // another page may be playing the same title
   if (auto* title = dynamic_cast<CRZTitleItem*>(m_pPlayItem)) title->SwitchSourceMode(e_ChildrenAsTheyAre);
   m_ui->frmMainPlayer->SetSourceItem(m_pPlayItem, m_eSourceType);
 }

@@ -23,6 +23,7 @@
 #include "SourceDataWidget/VRZSourceDataWidget.h"
 #include "SourceDataWidget/VRZSourcePageWidget.h"
 #include "main/CBurning.h"
+#include "main/CPreviewing.h"
 #include "main/CurrentSkin.h"
 #include "ui_RZMainWindow.h"
 
@@ -121,6 +122,14 @@ void RZMainWindow::slot_checkSourceEmpty(bool empty) {
 // A page that is hidden because the whole window is minimised keeps playing.
 void RZMainWindow::slot_BeforeHideShowEvent(bool& leaves) { leaves = !isMinimized(); }
 
+void RZMainWindow::initDVDPreviewPage() {
+  m_previewing = std::make_unique<CPreviewing>(*m_services, *m_project, *m_sourcePage);
+  connect(m_previewing.get(), &CPreviewing::signal_BeforeHideShowEvent, this,
+          &RZMainWindow::slot_BeforeHideShowEvent);
+  AddPage(
+      m_ui->btnPreviewPage, [this] { return m_previewing->GetPage(); }, false, true);
+}
+
 void RZMainWindow::initSourcePage() {
   m_sourcePage = std::make_unique<VRZSourcePageWidget>();
   VRZSourcePageWidget* page = m_sourcePage.get();
@@ -131,8 +140,9 @@ void RZMainWindow::initSourcePage() {
   page->SetAVManager(m_services->media.get());
   page->SetSkinPath(GetSkinPath());
   page->SetSourceData(&m_project->data);
+  initDVDPreviewPage();
 
-  // The page lets go of items before the manager frees them: its own connections to the list are older.
+  // Both pages let go of items before the manager frees them: their own connections to the list are older.
   connect(sources, &CRZMediaSrcMgr::signal_importMediaQuery, page,
           &VRZSourcePageWidget::slot_importMediaQuery);
   connect(sources, &CRZMediaSrcMgr::signal_BeforeImportSingleFile, page,

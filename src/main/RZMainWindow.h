@@ -8,6 +8,7 @@
 #include "platform/IProductPlatform.h"
 
 class CBurning;
+class CPreviewing;
 class Ui_RZMainWindow;
 class VRZLabelButton;
 class VRZSourcePageWidget;
@@ -38,10 +39,11 @@ class RZMainWindow final : public QMainWindow, IProductConfig::IConfigCallBack, 
   QWidget* MainWidget() override { return this; }
   void ReTranslate() override;
 
+  void initDVDPreviewPage();
   void initSourcePage();
   void initMainToolBar();
-  // A page is only made when its button is first clicked, so that the window opens at once. A button without a
-  // page stays disabled; one whose page needs something to show is enabled as soon as the project has it.
+  // A page is only made when its button is first clicked, so that the window opens at once. A button without
+  // a page stays disabled; one whose page needs something to show is enabled as soon as the project has it.
   void AddPage(VRZLabelButton* button, std::function<QWidget*()> make, bool withSizeStrip, bool needsContent);
   CBurning& GetBurning();  // made when it is first asked for
   void LoadMainWindowConfig();
@@ -53,6 +55,7 @@ class RZMainWindow final : public QMainWindow, IProductConfig::IConfigCallBack, 
   std::unique_ptr<CProject> m_project;
   std::unique_ptr<VRZSourcePageWidget> m_sourcePage;
   std::unique_ptr<CBurning> m_burning;
+  std::unique_ptr<CPreviewing> m_previewing;
   Owned<IProductPlatform> m_platform;
   QList<QWidget*> m_contentButtons;
 };

@@ -22,6 +22,11 @@ QString PreciseTimeText(const CBaseTime& position, const CBaseTime& length) {
   return PreciseTimeText(position) + "/" + PreciseTimeText(length);
 }
 
+QString PlayOrPauseText(bool playing) {
+  return playing ? QCoreApplication::translate("Player", "Pause", "暂停")
+                 : QCoreApplication::translate("Player", "Play", "播放");
+}
+
 namespace {
 
 class CPlayTip final : public QObject {
@@ -38,10 +43,7 @@ class CPlayTip final : public QObject {
     if (event->type() == QEvent::LanguageChange) Write();
     return false;
   }
-  void Write() {
-    m_button->setToolTip(m_button->isChecked() ? QCoreApplication::translate("Player", "Pause", "暂停")
-                                               : QCoreApplication::translate("Player", "Play", "播放"));
-  }
+  void Write() { m_button->setToolTip(PlayOrPauseText(m_button->isChecked())); }
 
   QAbstractButton* const m_button;
 };

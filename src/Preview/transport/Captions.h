@@ -12,6 +12,7 @@ QString PreciseTimeText(const CBaseTime& time);                               //
 QString TimeText(const CBaseTime& position, const CBaseTime& length);         // 00:01:05/00:03:20
 QString PreciseTimeText(const CBaseTime& position, const CBaseTime& length);  // the same with milliseconds
 
+QString PlayOrPauseText(bool playing);
 // From now on its tool tip is "Pause" while it is checked and "Play" while not, in every language.
 void TellPlayOrPause(QAbstractButton* button);
 

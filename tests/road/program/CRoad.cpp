@@ -97,12 +97,16 @@ void CRoad::SetChapters(const Words& how) {
   project_.sources.slot_setTitleChapters(Title(), copy->GetChapters());
 }
 
-void CRoad::MakeDisc() {
+void CRoad::ChooseMenuMode() {
   const CRZMenuMgr& menus = project_.menus;
+  project_.output.SetMenuMode(menus.NoMenu()                 ? e_WithoutMenus
+                              : menus.GetEnableChapterMenu() ? e_TitleAndChapterMenus
+                                                             : e_TitleMenus);
+}
+
+void CRoad::MakeDisc() {
+  ChooseMenuMode();
   CRZOutputMgr& output = project_.output;
-  output.SetMenuMode(menus.NoMenu()                 ? e_WithoutMenus
-                     : menus.GetEnableChapterMenu() ? e_TitleAndChapterMenus
-                                                    : e_TitleMenus);
   output.UpdateOutputInfo();
 
   AVBased::IAVConverter& converter = *services_.converter;

@@ -12,6 +12,9 @@ class CRoad {
   CRoad();
   void Do(const std::vector<std::string>& command);  // Commands.cpp has them all
   static void Interrupt();  // a signal may call this: the disc is cancelled, as the user would
+  void ChooseMenuMode();    // as deep as the menus are
+  CProject& Project() { return project_; }
+  AVBased::IAVManager* Media() const { return services_.media.get(); }
 
  private:
   using Words = std::vector<QString>;

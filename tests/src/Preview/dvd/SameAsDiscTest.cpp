@@ -1,0 +1,129 @@
+#include <QDir>
+#include <map>
+
+#include "DiscProject.h"
+#include "platform/disc/author/DiscPlayer.h"
+
+namespace {
+
+// Presses every button of every page, in the preview and on the disc, at the place that it has on the disc.
+class CComparison {
+ public:
+  explicit CComparison(DiscProject& project) : project_(project) {
+    project.Run("run");
+    const QDir folder(project.folder.path());
+    disc_ = folder.filePath(folder.entryList(QDir::Dirs | QDir::NoDotAndDotDot).value(0)).toStdString();
+    Follow({});
+  }
+
+  std::map<const CRZMenuItem*, std::pair<int, unsigned>> pages;  // with their places on the disc
+  std::set<std::pair<int, int>> chapters;                        // that were played, with their titles
+
+ private:
+  struct Press {
+    int number;  // 0: the key that leads to the main page
+    QPoint place;
+  };
+
+  void Follow(const std::vector<Press>& way) {
+    CDiscPlayer disc(disc_);
+    BlindPlayer preview(project_);
+    std::string pressed = "pressed";
+    for (const auto& [number, place] : way) {
+      pressed += " " + std::to_string(number);
+      if (number == 0) {
+        disc.Record();
+        disc.PressTitleKey();
+        preview.PressMenu();
+        continue;
+      }
+      disc.Press(number);
+      if (!preview.CanEnter()) preview.toDoWhilePlayerEof();  // an intro
+      preview.toDoMouseEvent(CDVDNavigator::e_Press, place);
+    }
+    SCOPED_TRACE(pressed);
+    if (preview.IsInMenu()) return Explore(disc, preview, way);
+    if (way.empty() && project_.Project().output.GetMenuMode() != e_WithoutMenus) Follow({{0, {}}});
+    Watch(disc, preview);
+  }
+
+  void Explore(CDiscPlayer& disc, const BlindPlayer& preview, std::vector<Press> way) {
+    const bool known = pages.contains(preview.GetPage());
+    const MenuScreen screen = ExpectSamePage(disc, preview);
+    if (known) return;
+    const auto buttons = preview.GetPage()->GetVisibleElems(CRZMenuVisibleElem::e_AllButtons);
+    ASSERT_EQ(screen.buttons.size(), buttons.size());
+    way.emplace_back();
+    for (size_t i = 0; i < buttons.size(); ++i) {
+      // The one difference: the disc turns back to the first page of the list, the preview to the main page.
+      if (static_cast<CRZMenuButton*>(buttons[i])->GetButtonFunction() == e_FirstPage) continue;
+      way.back() = {static_cast<int>(i) + 1, screen.buttons[i].place.center()};
+      Follow(way);
+    }
+  }
+
+  MenuScreen ExpectSamePage(CDiscPlayer& disc, const BlindPlayer& preview) {
+    const MenuScreen screen = disc.Menu();
+    const std::pair place(screen.titleset, screen.sector);
+    pages.emplace(preview.GetPage(), place);
+    for (const auto& [page, itsPlace] : pages)
+      EXPECT_EQ(page == preview.GetPage(), itsPlace == place) << page->GetMenuName().toStdString();
+    return screen;
+  }
+
+  // Until a page comes, or once round all titles.
+  void Watch(CDiscPlayer& disc, BlindPlayer& preview) {
+    const CRZSourceData& data = project_.Project().data;
+    for (int i = 0; i <= data.GetTitleItemCount() && !preview.IsInMenu(); ++i) {
+      disc.Record();
+      const std::pair<int, int> chapter(data.IndexOfNoEmptyTitles(preview.GetTitle()) + 1,
+                                        preview.GetChapterIndex() + 1);
+      ASSERT_EQ(std::pair(disc.Title(), disc.Chapter()), chapter) << "after " << i << " titles";
+      chapters.insert(chapter);
+      disc.WatchToEnd();
+      preview.toDoWhilePlayerEof();
+    }
+    if (!preview.IsInMenu()) return;
+    disc.Record();
+    EXPECT_EQ(disc.Title(), 0);
+    ExpectSamePage(disc, preview);
+  }
+
+  DiscProject& project_;
+  std::string disc_;
+};
+
+struct Case {
+  const char *name, *script;
+  size_t pages, chapters;
+  OptimizeMode optimize = e_PlaySingleChapterAtOnce;
+};
+void PrintTo(const Case& one, std::ostream* out) { *out << one.name; }
+
+class SameAsDisc : public testing::TestWithParam<Case> {};
+
+TEST_P(SameAsDisc, WhateverIsPressed) {
+  DiscProject project(GetParam().script);
+  project.Project().output.SetOptimizeMode(GetParam().optimize);
+  const CComparison comparison(project);
+  EXPECT_EQ(comparison.pages.size(), GetParam().pages);
+  EXPECT_EQ(comparison.chapters.size(), GetParam().chapters);
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Preview, SameAsDisc,
+    testing::Values(
+        Case{"ThreeLevels",
+             "remark on; title A; film; title B; film; chapters even 5; title Empty; title C; film;"
+             "title D; film; title E; film; chapters even 2",
+             7, 10},
+        Case{"TwoLevelsPlayingAll",
+             "menu 2; playback all; aspect 16:9; film; chapters even 2; title Empty; title B; film", 2, 2},
+        Case{"LoopingAllFromTheFirstTitle", "menu 2; playback loop-all; firstplay title; film; title B; film",
+             2, 2},
+        Case{"LoopingOneBehindIntros", "template matinee; playback loop-one; title A; film", 3, 1,
+             e_NeverOptimize},
+        Case{"WithoutMenus", "menu 0; title A; film; title B; film", 0, 2}),
+    testing::PrintToStringParamName());
+
+}  // namespace
