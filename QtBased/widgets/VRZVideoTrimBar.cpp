@@ -187,6 +187,7 @@ void VRZVideoTrimBar::mouseMoveEvent(QMouseEvent* event) {
 void VRZVideoTrimBar::mouseReleaseEvent(QMouseEvent* event) {
   QScrollBar::mouseReleaseEvent(event);
   if (event->button() == Qt::LeftButton && isEnabled()) updateClipRect(event, true);
+  if (leftDragged_ || rightDragged_) emit signal_HandleReleased(leftDragged_);
   leftDragged_ = rightDragged_ = false;
   update();
 }

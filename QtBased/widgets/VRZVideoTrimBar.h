@@ -6,7 +6,7 @@
 // The bar under the editors' previews. Its value is the play position; two handles above it mark the start
 // and the end of what is kept, as fractions 0 to 1 of the bar. It is a scroll bar without tracking: a drag
 // emits sliderMoved, a click beside the thumb and the end of a drag emit valueChanged. Moving a trim handle
-// emits nothing: owners poll the fractions.
+// emits nothing until it is let go: owners poll the fractions.
 //
 // Everything that is drawn comes from the skin, through the properties below. Of these, videoTrimThumb,
 // videoTrimThumbPos and videoTrimBarColor are kept but not drawn. videoTrimPos counts when videoTrimStart is
@@ -82,6 +82,9 @@ class VRZVideoTrimBar : public QScrollBar {
   void setTrimLineHeight(const int& height) { lineHeight_ = height; }
   int getTrimThumbPos() const { return thumbTop_; }
   void setTrimThumbPos(const int& y) { thumbTop_ = y; }
+
+ signals:
+  void signal_HandleReleased(bool left);  // its fraction is stored by then
 
  protected:
   void paintEvent(QPaintEvent* event) override;

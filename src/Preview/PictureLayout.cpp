@@ -19,16 +19,10 @@ QSize FitCrop(QSize picture, IRZDataItem* item, QSize room) {
 QSize GetSize(QSize view, QSize picture, IRZDataItem* item, bool whole) {
   if (picture.isEmpty()) return view;
   if (whole || !item) return Fit(picture, view);
-  switch (GetFrameZoomTypeOf(item)) {
-    case e_ZoomFull:
-      return view;
-    case e_Zoom16x9:
-      return Fit({16, 9}, view);
-    case e_Zoom4x3:
-      return Fit({4, 3}, view);
-    default:
-      return FitCrop(picture, item, Fit(picture, view));
-  }
+  const RZFrameCropZoomType zoom = GetFrameZoomTypeOf(item);
+  if (zoom == e_ZoomFull) return view;
+  const QSize zoomed = GetZoomProportions(zoom);
+  return zoomed.isEmpty() ? FitCrop(picture, item, Fit(picture, view)) : Fit(zoomed, view);
 }
 
 }  // namespace
@@ -37,4 +31,9 @@ rect_t LayOutPicture(QSize view, QSize picture, IRZDataItem* item, bool whole) {
   const QSize size = GetSize(view, picture, item, whole);
   const float left = (view.width() - size.width()) * 0.5f, top = (view.height() - size.height()) * 0.5f;
   return {left, top, left + size.width(), top + size.height()};
+}
+
+QRect InWholePixels(const rect_t& area) {
+  return {static_cast<int>(area.left), static_cast<int>(area.top), static_cast<int>(area.right - area.left),
+          static_cast<int>(area.bottom - area.top)};
 }

@@ -4,6 +4,8 @@
 #include <QMouseEvent>
 #include <QPainter>
 
+#include "Preview/PictureLayout.h"
+
 VRZFramePlayer::VRZFramePlayer(QWidget* parent) : QWidget(parent), m_player(new CRZVideoPlayer(this)) {
   resize(456, 324);
   setAttribute(Qt::WA_OpaquePaintEvent);
@@ -120,11 +122,7 @@ void VRZFramePlayer::UpdataAfterSetFrameZoomType() {
   m_player->UpdateVideo();
 }
 
-QRect VRZFramePlayer::GetCRZDrawFrameRect() const {
-  const rect_t area = GetDrawRect();
-  return {static_cast<int>(area.left), static_cast<int>(area.top), static_cast<int>(area.right - area.left),
-          static_cast<int>(area.bottom - area.top)};
-}
+QRect VRZFramePlayer::GetCRZDrawFrameRect() const { return InWholePixels(GetDrawRect()); }
 
 void VRZFramePlayer::slot_GetCropRect(rect_t& crop) {
   m_player->UpdatePlayerCropRect();

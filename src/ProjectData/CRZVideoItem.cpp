@@ -143,6 +143,14 @@ void CRZVideoItem::StreamsChanged(bool newPicture) {
   m_sourceOutdated = true;
 }
 
+bool CRZVideoItem::CanAdd(const QString& path, AVBased::StreamType needed) const {
+  const Owned<AVBased::IAVSource> source(
+      m_manager->CreateSource(path.toUtf8(), nullptr, nullptr, nullptr, nullptr, nullptr));
+  bool picture = false, sound = false;
+  if (source) source->HasAV(&picture, &sound);
+  return needed == AVBased::stVideo ? picture : sound;
+}
+
 void CRZVideoItem::UpdateQvlFile(bool edits, bool wide) {
   if (!m_movie) return;
   const RZVideoEdits e = GetEdits();
@@ -189,8 +197,8 @@ void CRZVideoItem::UpdateQvlFile(bool edits, bool wide) {
   if (!hasPicture && replacement.empty()) timeline->SetItemReplaceAudioTrimStartEnd(item, start, end);
   TellFacts(timeline, item);
 
-  if (edits) {
-    if (std::fabs(e.volume - 1) > 0.0001) timeline->SetItemSoundScale(item, e.volume);
+  if (edits && std::fabs(e.volume - 1) > 0.0001) timeline->SetItemSoundScale(item, e.volume);
+  if (edits && hasPicture) {
     timeline->SetItemDeinterlace(item, e.deinterlace);
     for (const RZFilter& filter : EffectFilters(RZPictureEffects(e)))
       timeline.AddEffect(item, filter.name, filter.parameters);

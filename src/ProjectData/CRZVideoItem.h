@@ -67,6 +67,9 @@ class CRZVideoItem final : public IRZPlaySourceItem,
   int GetCurStreamIndex(AVBased::StreamType type) const;        // -1: none
   bool SetCurStreamIndex(AVBased::StreamType type, int index);  // false: nothing changed
 
+  // Whether a file has what a watermark (stVideo) or another sound (stAudio) needs. It is opened to find out.
+  bool CanAdd(const QString& path, AVBased::StreamType needed) const;
+
   // Writes the item's own timeline: the trimmed film, and with edits all that the disc must show, fitted
   // into its frame (wide: 16:9). Throws when that fails.
   void UpdateQvlFile(bool edits, bool wide);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QMetaType>
+#include <QSize>
 #include <QString>
 
 #include "QtBased/DevUtils/CBaseTime.h"
@@ -25,6 +26,10 @@ enum RZFrameCropZoomType : int {
   e_Zoom16x9 = 16 << 16 | 9,
   e_ZoomFull = -1,  // those of the frame: no black borders
 };
+
+inline QSize GetZoomProportions(RZFrameCropZoomType zoom) {  // empty: the type doesn't say
+  return zoom == e_Zoom4x3 ? QSize(4, 3) : zoom == e_Zoom16x9 ? QSize(16, 9) : QSize();
+}
 
 // Keys for GetInterFace, each with what its answer points to.
 inline constexpr char STR_RZ_PLAYSOURCEITEM_INTERFACE_NAME[] =

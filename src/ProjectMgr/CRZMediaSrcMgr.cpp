@@ -9,6 +9,7 @@
 #include "ProjectData/CRZPicGroupItem.h"
 #include "ProjectData/CRZVideoItemPicGrapper.h"
 #include "ProjectMgr/CRZMediaSrcImporter.h"
+#include "QtBased/DevUtils/Pictures.h"
 
 // Collects the titles that a change touches. They renew themselves once, at its end, and are then announced.
 class CRZMediaSrcMgr::Change {
@@ -347,7 +348,12 @@ void CRZMediaSrcMgr::RenewThumbnail(CRZVideoItem* film) {
   grabber.SetEnableImgWatermark(true);
   grabber.SetEnableTextWatermark(true);
   grabber.SetEnableCrop(true);
-  grabber.GrapPic(film->GetThumbnailPicPath().toStdString(), e_PNG, 640, 480, true, true);
+  const QString path = film->GetThumbnailPicPath();
+  const QSize zoomed = GetZoomProportions(film->GetFrameZoomType());
+  if (!grabber.GrapPic(path.toStdString(), e_PNG, 640, 480, true, true) || zoomed.isEmpty()) return;
+  const QImage picture(path);
+  const QSize size = zoomed.scaled(picture.size(), Qt::KeepAspectRatioByExpanding);
+  Guard([&] { SavePicture(picture.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation), path); });
 }
 
 void CRZMediaSrcMgr::slot_changeVideoSourceStream(IRZSourceItem* item, IRZSourceItem* copy) {

@@ -9,6 +9,7 @@
 #include <QTimer>
 #include <utility>
 
+#include "EditorWidgets/VRZVideoEditorDlg.h"
 #include "Preview/VRZFramePlayer.h"
 #include "Preview/VRZMainPlayer.h"
 #include "QtBased/AppConfigure/AppConfigKeys.h"
@@ -41,6 +42,8 @@ VRZSourcePageWidget::VRZSourcePageWidget(QWidget* parent)
   connect(list, &VRZSourceDataWidget::signal_SelectItemMouseDClick, this,
           &VRZSourcePageWidget::slot_SelectItemMouseDClick);
   connect(list, &VRZSourceDataWidget::signal_playSourceItem, m_ui->frmMainPlayer, &VRZMainPlayer::Play);
+  connect(list, &VRZSourceDataWidget::signal_SourceItemEditQuery, this,
+          &VRZSourcePageWidget::slot_SourceItemEditQuery);
 }
 
 VRZSourcePageWidget::~VRZSourcePageWidget() = default;
@@ -84,6 +87,7 @@ void VRZSourcePageWidget::slot_SelectItemMouseDClick() {
 void VRZSourcePageWidget::slot_BeforeFreePlayOrEditItem() {
   m_pPlayItem = nullptr;
   ClosePlayer();
+  if (m_videoEditor) m_videoEditor->SetVideoItem(nullptr);
 }
 
 // A film of which another stream was chosen plays that one from now on.
@@ -102,6 +106,42 @@ void VRZSourcePageWidget::hideEvent(QHideEvent* event) {
 void VRZSourcePageWidget::showEvent(QShowEvent* event) {
   QWidget::showEvent(event);
   if (m_bPlayerClosed) QTimer::singleShot(50ms, this, &VRZSourcePageWidget::RestorePlayer);
+}
+
+// ---- Editing: the player rests meanwhile
+
+void VRZSourcePageWidget::slot_SourceItemEditQuery(IRZSourceItem* item) {
+  if (auto* film = dynamic_cast<CRZVideoItem*>(item)) EditFilm(film);
+}
+
+void VRZSourcePageWidget::SetVideoEditDialog(VRZVideoEditorDlg* editor) {
+  m_videoEditor = editor;
+  connect(editor, &VRZVideoEditorDlg::signal_minimize, this,
+          &VRZSourcePageWidget::signal_videoEditDlg_minimized);
+  connect(editor, &VRZVideoEditorDlg::signal_minimizetoNormal, this,
+          &VRZSourcePageWidget::signal_videoEditDlg_minimizeToNormal);
+  connect(editor, &QDialog::accepted, this, &VRZSourcePageWidget::slot_videoEditDlg_accepted);
+  connect(editor, &QDialog::rejected, this, &VRZSourcePageWidget::slot_videoEditDlg_rejected);
+}
+
+void VRZSourcePageWidget::EditFilm(CRZVideoItem* film) {
+  if (!m_videoEditor) emit signal_EditorNeeded(IRZSourceItem::e_Video);
+  if (!m_videoEditor) return;
+  m_pEditVideoItem = film;
+  ClosePlayer();
+  m_videoEditor->SetVideoItem(film);
+  m_videoEditor->ShowDialog();
+}
+
+void VRZSourcePageWidget::slot_videoEditDlg_accepted() {
+  emit signal_videoEditDlg_accepted(m_pEditVideoItem, m_videoEditor->GetEditVideoItem());
+  m_pPlayItem = m_pEditVideoItem;
+  m_eSourceType = IRZSourceItem::e_Video;
+  RestorePlayer();
+}
+
+void VRZSourcePageWidget::slot_videoEditDlg_rejected() {
+  m_ui->frmMainPlayer->SetSourceItem(m_pEditVideoItem, IRZSourceItem::e_Video);
 }
 
 // ---- Import

@@ -10,6 +10,7 @@ class QProgressBar;
 class Ui_VRZSourcePageWidget;
 class VRZMainPlayer;
 class VRZSourceDataWidget;
+class VRZVideoEditorDlg;
 
 // The first page: the player, and beside it the source list. It asks for imports and shows how far they are,
 // and it lets go of what it plays before that changes or goes. The project isn't its own.
@@ -23,6 +24,7 @@ class VRZSourcePageWidget final : public QWidget {
   void SetAVManager(AVBased::IAVManager* manager);
   void SetSkinPath(const QString& skin);
   void SetSourceData(CRZSourceData* data) { m_data = data; }
+  void SetVideoEditDialog(VRZVideoEditorDlg* editor);  // once, not owned; at the latest when it is asked for
   VRZSourceDataWidget* GetSourceDataWidget() const;
 
   static QStringList ChooseFiles(QWidget* parent);  // lets the user choose what to import
@@ -39,6 +41,11 @@ class VRZSourcePageWidget final : public QWidget {
  signals:
   void signal_ImportMediaFiles(QStringList files, int title, int position);  // -1: the end
   void signal_CancelImport();
+  // The first film or slideshow is to be edited. Editors are made then, so that the window opens at once.
+  void signal_EditorNeeded(IRZSourceItem::SourceType type);
+  void signal_videoEditDlg_accepted(CRZVideoItem* film, CRZVideoItem* edited);  // the copy stays the editor's
+  void signal_videoEditDlg_minimized();
+  void signal_videoEditDlg_minimizeToNormal();
   void signal_BeforeHideShowEvent(bool& leaves);  // the page is hidden: does another one take its place?
 
  protected:
@@ -54,6 +61,10 @@ class VRZSourcePageWidget final : public QWidget {
   void slot_showImportDialog();
   void slot_LastSelectItemChanged(IRZSourceItem* item);
   void slot_SelectItemMouseDClick();
+  void slot_SourceItemEditQuery(IRZSourceItem* item);
+  void EditFilm(CRZVideoItem* film);
+  void slot_videoEditDlg_accepted();
+  void slot_videoEditDlg_rejected();
   void ClosePlayer();
   void RestorePlayer();
 
@@ -63,6 +74,9 @@ class VRZSourcePageWidget final : public QWidget {
   IRZPlaySourceItem* m_pPlayItem = nullptr;
   IRZSourceItem::SourceType m_eSourceType = IRZSourceItem::e_NoSource;
   bool m_bPlayerClosed = false;  // because another page came
+
+  VRZVideoEditorDlg* m_videoEditor = nullptr;
+  CRZVideoItem* m_pEditVideoItem = nullptr;  // the project's, not the editor's copy
 
   std::unique_ptr<QProgressDialog> m_importDialog;  // while files are imported
   QProgressBar* m_importBar = nullptr;

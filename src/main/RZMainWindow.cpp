@@ -9,6 +9,7 @@
 #include <QToolBar>
 #include <QUrl>
 
+#include "EditorWidgets/VRZVideoEditorDlg.h"
 #include "KavroBased/Files.h"
 #include "KavroBased/service/Logger.h"
 #include "PreferenceWidget/VRZPreferenceConvert.h"
@@ -162,6 +163,13 @@ void RZMainWindow::initSourcePage() {
   connect(page, &VRZSourcePageWidget::signal_ImportMediaFiles, sources,
           &CRZMediaSrcMgr::slot_ImportMediaFiles);
   connect(page, &VRZSourcePageWidget::signal_CancelImport, sources, &CRZMediaSrcMgr::slot_CancelImport);
+  connect(page, &VRZSourcePageWidget::signal_EditorNeeded, this, &RZMainWindow::MakeEditor);
+  connect(page, &VRZSourcePageWidget::signal_videoEditDlg_accepted, sources,
+          &CRZMediaSrcMgr::slot_videoEditDlg_accepted);
+  connect(page, &VRZSourcePageWidget::signal_videoEditDlg_minimized, this, &QWidget::showMinimized);
+  connect(page, &VRZSourcePageWidget::signal_videoEditDlg_minimizeToNormal, this, [this] {
+    setWindowState(windowState() & ~Qt::WindowMinimized);  // what was maximised stays so
+  });
   connect(page, &VRZSourcePageWidget::signal_BeforeHideShowEvent, this,
           &RZMainWindow::slot_BeforeHideShowEvent);
 
@@ -180,6 +188,15 @@ void RZMainWindow::initSourcePage() {
           &CRZMediaSrcMgr::slot_changeVideoSourceStream);
   connect(list, &VRZSourceDataWidget::signal_checkSourceEmpty, this, &RZMainWindow::slot_checkSourceEmpty);
   list->SetSourceData(&m_project->data);
+}
+
+void RZMainWindow::MakeEditor(IRZSourceItem::SourceType type) {
+  if (type == IRZSourceItem::e_Video) {
+    m_videoEditor = std::make_unique<VRZVideoEditorDlg>(this);
+    m_videoEditor->setModal(true);
+    m_videoEditor->SetAVManager(m_services->media.get());
+    m_sourcePage->SetVideoEditDialog(m_videoEditor.get());
+  }
 }
 
 // As long as nobody can choose it on a page: menus as deep as the menu manager has them.

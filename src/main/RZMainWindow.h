@@ -12,6 +12,7 @@ class CPreviewing;
 class Ui_RZMainWindow;
 class VRZLabelButton;
 class VRZSourcePageWidget;
+class VRZVideoEditorDlg;
 
 // The program's window. It owns all that the program works with and makes every connection between the pages
 // and the managers; neither know each other.
@@ -41,6 +42,7 @@ class RZMainWindow final : public QMainWindow, IProductConfig::IConfigCallBack, 
 
   void initDVDPreviewPage();
   void initSourcePage();
+  void MakeEditor(IRZSourceItem::SourceType type);  // and gives it to the Source page
   void initMainToolBar();
   // A page is only made when its button is first clicked, so that the window opens at once. A button without
   // a page stays disabled; one whose page needs something to show is enabled as soon as the project has it.
@@ -53,6 +55,7 @@ class RZMainWindow final : public QMainWindow, IProductConfig::IConfigCallBack, 
   const std::unique_ptr<Ui_RZMainWindow> m_ui;
   std::unique_ptr<CServices> m_services;
   std::unique_ptr<CProject> m_project;
+  std::unique_ptr<VRZVideoEditorDlg> m_videoEditor;
   std::unique_ptr<VRZSourcePageWidget> m_sourcePage;
   std::unique_ptr<CBurning> m_burning;
   std::unique_ptr<CPreviewing> m_previewing;

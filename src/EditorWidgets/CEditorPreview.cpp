@@ -1,0 +1,118 @@
+#include "EditorWidgets/CEditorPreview.h"
+
+#include "KavroBased/service/Guard.h"
+#include "Preview/transport/Captions.h"
+#include "ProjectData/CRZVideoItem.h"
+#include "ui_VRZVideoEditorDlg.h"
+
+CEditorPreview::CEditorPreview(Ui_VRZVideoEditorDlg& form)
+    : m_ui(form),
+      m_original(form.frmOrgPlayer),
+      m_seeker(form.trimBar, m_original, CSeeker::e_SeekThrottled) {
+  m_original->SetCropSupport(true);
+  m_original->SetEnableMouseOperation(true);
+  m_original->SetSelfEffect(false);
+  m_original->SetDrawThumbnailWhenStop(false);
+  m_original->InitPlayer();
+  HandOverResultView();
+  connect(m_original, &VRZFramePlayer::signal_UpdateResultRect, this, &CEditorPreview::HandOverResultView);
+  connect(form.frmOptPlayer, &VEditorEffectPlayer::signal_GetCropRect, m_original,
+          &VRZFramePlayer::slot_GetCropRect);
+  connect(form.frmOptPlayer, &VEditorEffectPlayer::signal_GetFrameWidthAndHeight, m_original,
+          &VRZFramePlayer::slot_GetFrameWidthAndHeight);
+
+  m_seeker.ShowTimeUnderPointer();
+  TellPlayOrPause(form.btnPlay);
+  connect(form.btnPlay, &QAbstractButton::clicked, this, &CEditorPreview::Play);
+  connect(form.btnStop, &QAbstractButton::clicked, this, &CEditorPreview::Stop);
+  connect(form.btnPlayTrim, &QAbstractButton::clicked, this, &CEditorPreview::PlayClip);
+  connect(&m_seeker, &CSeeker::signal_Seeked, this, [this] { m_ui.btnStop->setEnabled(true); });
+}
+
+CEditorPreview::~CEditorPreview() { m_original->SetSourceItem(nullptr); }
+
+void CEditorPreview::Load(CRZVideoItem* film) {
+  m_film = film;
+  m_playsClip = false;
+  m_seeker.CancelSeek();
+  m_seeker.ForgetSeek();
+  m_ui.btnPlay->setChecked(false);
+  if (!m_original->SetSourceItem(film)) ThrowPending("The film can't be shown");
+  ShowEdits();  // without a film both views are empty, so the next one never opens with this one's picture
+}
+
+bool CEditorPreview::CanPlay() const { return m_original->GetVideoPlayer()->GetMediaEnabled(); }
+
+// ---- The two views
+
+void CEditorPreview::HandOverResultView() {
+  VEditorEffectPlayer* output = m_ui.frmOptPlayer;
+  output->SetFrameZoomType(m_original->GetFrameZoomType());
+  m_original->SetResultDrawWndHandle(output->GetResultDrawWndHandle());
+  m_original->SetResultRect(output->GetRect());
+  m_original->SetResultDrawRect(output->GetDrawRect());
+}
+
+void CEditorPreview::ShowEdits() {
+  m_original->GetVideoPlayer()->UpdatePlayerCropRect();
+  HandOverResultView();
+  if (m_original->GetPlayerRunState() != e_RunPlaying) m_original->UpdataAfterSetFrameZoomType();
+}
+
+// ---- Playing
+
+void CEditorPreview::Start() {
+  Stop();
+  Play(true);
+}
+
+void CEditorPreview::Play(bool on) {
+  m_seeker.ForgetSeek();
+  m_playsClip = false;
+  on ? m_original->Play() : m_original->Pause();
+  m_ui.btnPlay->setChecked(on);
+  m_ui.btnStop->setEnabled(true);
+}
+
+void CEditorPreview::Stop() {
+  m_seeker.CancelSeek();
+  if (!m_original->Stop()) return;
+  Play(true);  // for its first picture
+  Play(false);
+  m_ui.btnStop->setEnabled(false);
+}
+
+void CEditorPreview::MoveTo(double fraction) {
+  const int value = static_cast<int>(m_ui.trimBar->maximum() * fraction);
+  m_ui.trimBar->setSliderPosition(value);
+  m_seeker.RequestSeek(value);
+}
+
+void CEditorPreview::PlayClip() {
+  MoveTo(m_ui.trimBar->GetTrimStartPercent());
+  Play(true);
+  m_playsClip = true;
+}
+
+void CEditorPreview::EndClip() {
+  Play(false);
+  MoveTo(m_ui.trimBar->GetTrimStartPercent());
+}
+
+void CEditorPreview::Refresh() {
+  const VRZVideoTrimBar* bar = m_ui.trimBar;
+  const CBaseTime position = m_seeker.Follow(), length = m_original->GetDuration();
+  m_ui.lblPlayerTime->setText(PreciseTimeText(position, length));
+  m_ui.btnPlayTrim->setEnabled(
+      m_film && (m_film->GetTrimStartPoint() != 0 || m_film->GetTrimEndPoint() != m_film->GetDuration()));
+  ShowEdits();
+  if (m_seeker.IsSeekPending()) return;  // the player is still where it was
+
+  // What can't be played is always at its end, and is stopped once.
+  const bool atEnd = length == 0 ? m_ui.btnPlay->isChecked() : m_original->Eof() || position >= length;
+  if (m_playsClip &&
+      (atEnd || bar->sliderPosition() >= static_cast<int>(bar->maximum() * bar->GetTrimEndPercent())))
+    EndClip();
+  else if (atEnd && !bar->isSliderDown())
+    Stop();
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "EditorWidgets/CEditorTab.h"
+
+class QLineEdit;
+
+// What is kept of the film: set by the handles of the trim bar, at the play position, or by typing.
+class CTrimTab final : public CEditorTab {
+  Q_OBJECT
+
+ public:
+  explicit CTrimTab(Ui_VRZVideoEditorDlg& form);
+
+ signals:
+  void signal_PointTyped(double fraction);  // of the film: the user wants to see what is there
+
+ private:
+  enum Point : bool { e_Start, e_End };
+
+  void Prepare(CRZVideoItem& film) override;
+  void Show(const CRZVideoItem& film) override;
+  void TakeTyped(QLineEdit* field, Point point);
+};
