@@ -13,6 +13,10 @@ constexpr size_t blockAlignment = 64, vectorBytes = 64;
 
 constexpr size_t RoundUp(size_t size, size_t unit) { return (size + unit - 1) / unit * unit; }
 
+size_t SizeWithRoom(const CRawVideoFrame::FrameBuffer& plane) {
+  return size_t{plane.stride} * (plane.rows + 1);
+}
+
 }  // namespace
 
 CRawVideoFrame::CRawVideoFrame(bool releaseOnFree, unsigned format, unsigned width, unsigned height,
@@ -69,24 +73,30 @@ CRawVideoFrame::Block CRawVideoFrame::AllocateBlock(size_t bytes) {
 CRawVideoFrame* CRawVideoFrame::Allocate(unsigned format, unsigned width, unsigned height,
                                          bool releaseOnFree) {
   auto frame = std::make_unique<CRawVideoFrame>(releaseOnFree, format, width, height, true);
-  const auto planeSize = [](const FrameBuffer& plane) { return size_t{plane.stride} * (plane.rows + 1); };
   size_t total = 0;
   for (FrameBuffer& plane : frame->buffers_) {
     plane.stride = static_cast<unsigned>(RoundUp(size_t{plane.rowBytes} + 1, vectorBytes));
-    total += planeSize(plane);
+    total += SizeWithRoom(plane);
   }
   frame->block_ = AllocateBlock(total + vectorBytes);
   uint8_t* to = frame->block_.get();
-  const bool yuv = !frame->packed_ && frame->buffers_.size() >= 3;
-  for (size_t i = 0; i < frame->buffers_.size(); ++i) {
-    FrameBuffer& plane = frame->buffers_[i];
+  for (FrameBuffer& plane : frame->buffers_) {
     plane.data = to;
-    std::memset(to, !yuv ? 0 : i == 0 ? 16 : i < 3 ? 128 : 255, planeSize(plane));
-    to += planeSize(plane);
+    to += SizeWithRoom(plane);
   }
-  if (format == pfBGRA)
-    for (size_t i = 3; i < planeSize(frame->buffers_[0]); i += 4) frame->buffers_[0].data[i] = 255;
+  frame->Clear();
   return frame.release();
+}
+
+void CRawVideoFrame::Clear() {
+  const bool yuv = !packed_ && buffers_.size() >= 3;
+  for (size_t i = 0; i < buffers_.size(); ++i) {
+    const FrameBuffer& plane = buffers_[i];
+    if (format_ == pfBGRA)
+      std::fill_n(reinterpret_cast<uint32_t*>(plane.data), SizeWithRoom(plane) / 4, 0xFF000000);
+    else
+      std::memset(plane.data, !yuv ? 0 : i == 0 ? 16 : i < 3 ? 128 : 255, SizeWithRoom(plane));
+  }
 }
 
 void CRawVideoFrame::Layout() {

@@ -75,6 +75,7 @@ class CRawVideoFrame : public IRawVideoFrame, public IMVCRawVideoFrame {
   // plane lies room for scalers, which read and write whole vectors and round the chroma of odd sizes up.
   static CRawVideoFrame* Allocate(unsigned format, unsigned width, unsigned height,
                                   bool releaseOnFree = true);
+  void Clear();  // makes such a frame black again
 
  private:
   struct FreeBlock {

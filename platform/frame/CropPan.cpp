@@ -44,7 +44,7 @@ class CCropPan final : public ICropPan {
       NotNull(frame)->GetDimension(&width, &height);
       const Span x(width, crop_.left, crop_.right, pad_.left, pad_.right);
       const Span y(height, crop_.top, crop_.bottom, pad_.top, pad_.bottom);
-      result_.reset(CRawVideoFrame::Allocate(frame->GetPixelFormat(), x.size, y.size, false));  // black
+      Prepare(frame->GetPixelFormat(), x.size, y.size);
       result_->SetTopDown(frame->IsTopDown());
       for (unsigned i = 0; i < frame->GetBufferCount(); ++i) CopyPlane(frame, i, x, y);
       CopyAttributes(frame, result_.get());
@@ -62,6 +62,16 @@ class CCropPan final : public ICropPan {
   struct Edges {
     unsigned left = 0, top = 0, right = 0, bottom = 0;
   };
+
+  // The memory is kept: fresh pages would cost more than all the copying.
+  void Prepare(unsigned format, unsigned width, unsigned height) {
+    unsigned hadWidth = 0, hadHeight = 0;
+    if (result_) result_->GetDimension(&hadWidth, &hadHeight);
+    if (result_ && result_->GetPixelFormat() == format && hadWidth == width && hadHeight == height)
+      result_->Clear();  // the pads may have been drawn on
+    else
+      result_.reset(CRawVideoFrame::Allocate(format, width, height, false));
+  }
 
   void CopyPlane(IRawVideoFrame* frame, unsigned plane, const Span& x, const Span& y) {
     const CRawVideoFrame::FrameBuffer& to = result_->GetBuffer(plane);

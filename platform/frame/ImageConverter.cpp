@@ -6,9 +6,11 @@ extern "C" {
 #include <algorithm>
 #include <cstring>
 #include <memory>
+#include <utility>
 
 #include "KavroBased/service/Guard.h"
 #include "frame/FFmpegFrame.h"
+#include "frame/StillPicture.h"
 #include "platform/FrameHelpers.h"
 
 using AVBased::CRawVideoFrame;
@@ -46,6 +48,14 @@ std::unique_ptr<CRawVideoFrame> WithWholeChroma(IRawVideoFrame* frame, unsigned 
   return whole;
 }
 
+// Between frames of one layout.
+void CopyPixels(CRawVideoFrame& from, CRawVideoFrame& to) {
+  for (unsigned i = 0; i < from.GetBufferCount(); ++i) {
+    const CRawVideoFrame::FrameBuffer& plane = from.GetBuffer(i);
+    std::memcpy(to.GetBuffer(i).data, plane.data, size_t{plane.stride} * plane.rows);
+  }
+}
+
 class CImageConverter final : public IImageConverter {
  public:
   CImageConverter(unsigned format, unsigned width, unsigned height, bool smooth)
@@ -56,31 +66,20 @@ class CImageConverter final : public IImageConverter {
 
   IRawVideoFrame* Convert(IRawVideoFrame* frame) override {
     return Guard<IRawVideoFrame*>(nullptr, [&]() -> IRawVideoFrame* {
-      unsigned width = 0, height = 0;
-      NotNull(frame)->GetDimension(&width, &height);
-      const unsigned format = frame->GetPixelFormat();
-      const unsigned toWidth = width_ ? width_ : width, toHeight = height_ ? height_ : height;
-      scaler_ =
-          sws_getCachedContext(scaler_, static_cast<int>(width), static_cast<int>(height),
-                               ToAVPixelFormat(format), static_cast<int>(toWidth), static_cast<int>(toHeight),
-                               ToAVPixelFormat(format_), Flags(), nullptr, nullptr, nullptr);
-      if (!scaler_) Throw(e_BadParameter, "Can't convert the picture");
-
-      int shiftX = 0, shiftY = 0;
-      av_pix_fmt_get_chroma_sub_sample(ToAVPixelFormat(format), &shiftX, &shiftY);
-      std::unique_ptr<CRawVideoFrame> whole;
-      if (width % (1u << shiftX) || height % (1u << shiftY)) whole = WithWholeChroma(frame, width, height);
-
-      unsigned hadWidth = 0, hadHeight = 0;
-      if (result_) result_->GetDimension(&hadWidth, &hadHeight);
-      if (hadWidth != toWidth || hadHeight != toHeight)
-        result_.reset(CRawVideoFrame::Allocate(format_, toWidth, toHeight, false));
+      auto* still =
+          static_cast<AVBased::IStillPicture*>(NotNull(frame)->GetInterface(AVBased::stillPictureName));
+      const uint64_t id = still ? still->GetStillID() : 0, before = std::exchange(stillID_, 0);
+      if (id == 0 || id != before) still_.reset();
+      if (still_) {
+        CopyPixels(*still_, *result_);
+      } else {
+        Scale(frame);
+        // What comes twice will come again. The result itself is the caller's to draw on.
+        if (id != 0 && id == before) still_ = std::make_unique<CRawVideoFrame>(*result_);
+      }
+      stillID_ = id;
       result_->SetTopDown(frame->IsTopDown());
       CopyAttributes(frame, result_.get());
-
-      const Planes from(whole ? whole.get() : frame), to(result_.get());
-      if (sws_scale(scaler_, from.data, from.strides, 0, static_cast<int>(height), to.data, to.strides) <= 0)
-        Throw(e_General, "Can't convert the picture");
       return result_.get();
     });
   }
@@ -88,15 +87,44 @@ class CImageConverter final : public IImageConverter {
   void Release() override { delete this; }
 
  private:
+  void Scale(IRawVideoFrame* frame) {
+    unsigned width = 0, height = 0;
+    frame->GetDimension(&width, &height);
+    const unsigned format = frame->GetPixelFormat();
+    const unsigned toWidth = width_ ? width_ : width, toHeight = height_ ? height_ : height;
+    scaler_ =
+        sws_getCachedContext(scaler_, static_cast<int>(width), static_cast<int>(height),
+                             ToAVPixelFormat(format), static_cast<int>(toWidth), static_cast<int>(toHeight),
+                             ToAVPixelFormat(format_), Flags(), nullptr, nullptr, nullptr);
+    if (!scaler_) Throw(e_BadParameter, "Can't convert the picture");
+
+    int shiftX = 0, shiftY = 0;
+    av_pix_fmt_get_chroma_sub_sample(ToAVPixelFormat(format), &shiftX, &shiftY);
+    std::unique_ptr<CRawVideoFrame> whole;
+    if (width % (1u << shiftX) || height % (1u << shiftY)) whole = WithWholeChroma(frame, width, height);
+
+    unsigned hadWidth = 0, hadHeight = 0;
+    if (result_) result_->GetDimension(&hadWidth, &hadHeight);
+    if (hadWidth != toWidth || hadHeight != toHeight)
+      result_.reset(CRawVideoFrame::Allocate(format_, toWidth, toHeight, false));
+
+    const Planes from(whole ? whole.get() : frame), to(result_.get());
+    if (sws_scale(scaler_, from.data, from.strides, 0, static_cast<int>(height), to.data, to.strides) <= 0)
+      Throw(e_General, "Can't convert the picture");
+  }
+
   int Flags() const {
     if (!smooth_) return SWS_BILINEAR;
-    return format_ == AVBased::pfYUV420P ? SWS_BICUBIC : SWS_BICUBIC | SWS_ACCURATE_RND | SWS_FULL_CHR_H_INT;
+    const bool colours = av_pix_fmt_desc_get(ToAVPixelFormat(format_))->flags & AV_PIX_FMT_FLAG_RGB;
+    return colours ? SWS_BICUBIC | SWS_ACCURATE_RND | SWS_FULL_CHR_H_INT : SWS_BICUBIC;
   }
 
   const unsigned format_, width_, height_;
   const bool smooth_;
   SwsContext* scaler_ = nullptr;
   std::unique_ptr<CRawVideoFrame> result_;  // lent out until the next conversion
+  uint64_t stillID_ = 0;                    // of the last frame
+  std::unique_ptr<CRawVideoFrame> still_;   // what that becomes
 };
 
 }  // namespace

@@ -19,6 +19,11 @@ int Random(uint32_t seed, int from, int to) {
   return from + static_cast<int>(Random(seed) % static_cast<uint32_t>(to - from + 1));
 }
 
+void AddGrain(const int8_t* __restrict grain, int count, uint8_t* __restrict luma) {
+  for (int x = 0; x < count; ++x)
+    luma[x] = static_cast<uint8_t>(std::clamp<int16_t>(static_cast<int16_t>(luma[x] + grain[x]), 0, 255));
+}
+
 struct Scratch {
   int left, top, bottom, strength;
 };
@@ -51,9 +56,9 @@ class AgedFilm : public VideoFilter {
     tables.blue.fill(noColour - 20);
     tables.red.fill(noColour + 14);
 
-    Recolour(picture, tables, [&](uint8_t* luma, int, int y) {
+    Recolour(picture, tables, [&](uint8_t* luma, int count, int y) {
       const int8_t* grain = &grain_[Random(now * 8191 + static_cast<uint32_t>(y / speck)) % grainStarts];
-      for (int x = 0; x < width; ++x) luma[x] = static_cast<uint8_t>(std::clamp(luma[x] + grain[x], 0, 255));
+      AddGrain(grain, count, luma);
       for (const Scratch& scratch : scratches) {
         if (y < scratch.top || y >= scratch.bottom) continue;
         for (int x = std::max(scratch.left, 0); x < std::min(scratch.left + speck, width); ++x)

@@ -1,10 +1,13 @@
 #include <QImageReader>
 #include <algorithm>
+#include <atomic>
 #include <cstring>
+#include <mutex>
 
 #include "KavroBased/service/Guard.h"
 #include "avsrcutils/CRawVideoFrame.h"
 #include "avsrcutils/MultiSource.h"
+#include "frame/StillPicture.h"
 #include "media/Registry.h"
 #include "media/import/FileBytes.h"
 #include "platform/IAVImporter.h"
@@ -25,6 +28,50 @@ struct Reader : QImageReader {
 [[noreturn]] void Refuse(const std::string& path, const QImageReader& reader) {
   Throw(e_FileOperation, "Can't read the picture " + path + ": " + reader.errorString().toStdString());
 }
+
+// Copies the photo into its memory only when its pixels are asked for.
+class CStillFrame final : public CRawVideoFrame, public IStillPicture {
+ public:
+  CStillFrame(const QImage& image, uint64_t id, const FrameBuffer& memory)
+      : CRawVideoFrame(false, pfBGRA, static_cast<unsigned>(image.width()),
+                       static_cast<unsigned>(image.height()), true),
+        image_(image),
+        id_(id) {
+    CRawVideoFrame::GetBuffer(0) = memory;
+  }
+
+  uint8_t* GetBuffer(unsigned plane, unsigned* rowBytes, unsigned* stride, unsigned* rows) override {
+    Fill();
+    return CRawVideoFrame::GetBuffer(plane, rowBytes, stride, rows);
+  }
+  IRawVideoFrame* Clone() override {
+    Fill();
+    return CRawVideoFrame::Clone();
+  }
+  bool CropRightAndBottom(unsigned right, unsigned bottom) override {
+    Fill();
+    return CRawVideoFrame::CropRightAndBottom(right, bottom);
+  }
+  void* GetInterface(const char* name) override {
+    if (std::string_view(name ? name : "") == stillPictureName) return static_cast<IStillPicture*>(this);
+    return CRawVideoFrame::GetInterface(name);
+  }
+  uint64_t GetStillID() override { return id_; }
+
+ private:
+  void Fill() {
+    std::call_once(filled_, [this] {
+      const FrameBuffer& plane = CRawVideoFrame::GetBuffer(0);
+      for (int y = 0; y < image_.height(); ++y)
+        std::memcpy(plane.data + size_t(y) * plane.stride, image_.constScanLine(y), plane.rowBytes);
+      id_ = 0;
+    });
+  }
+
+  const QImage& image_;
+  uint64_t id_;
+  std::once_flag filled_;  // filters ask from several threads
+};
 
 class CImageSource final : public IAVSource, public IAVSourcePropertySet {
  public:
@@ -58,7 +105,7 @@ class CImageSource final : public IAVSource, public IAVSourcePropertySet {
         ended_ = true;
         return 0;
       }
-      *NotNull(video) = Copy();
+      *NotNull(video) = NextPicture();
       started_ = true;
       flags_ &= ~0xFFFF;
       return 1;
@@ -80,7 +127,7 @@ class CImageSource final : public IAVSource, public IAVSourcePropertySet {
   }
 
  private:
-  IRawVideoFrame* Copy() {
+  IRawVideoFrame* NextPicture() {
     if (image_.isNull()) {
       Reader reader(path_);
       image_ = reader.read().convertToFormat(QImage::Format_ARGB32);
@@ -88,12 +135,7 @@ class CImageSource final : public IAVSource, public IAVSourcePropertySet {
       memory_.reset(CRawVideoFrame::Allocate(pfBGRA, static_cast<unsigned>(image_.width()),
                                              static_cast<unsigned>(image_.height())));
     }
-    const CRawVideoFrame::FrameBuffer& plane = memory_->GetBuffer(0);
-    for (int y = 0; y < image_.height(); ++y)
-      std::memcpy(plane.data + size_t(y) * plane.stride, image_.constScanLine(y), plane.rowBytes);
-    frame_ = std::make_unique<CRawVideoFrame>(false, pfBGRA, static_cast<unsigned>(image_.width()),
-                                              static_cast<unsigned>(image_.height()), true);
-    frame_->GetBuffer(0) = plane;
+    frame_ = std::make_unique<CStillFrame>(image_, id_, memory_->GetBuffer(0));
     time_ = next_;
     next_ = std::min(time_ + interval_, std::max(length_, time_));
     frame_->SetTimeStamp(time_);
@@ -101,6 +143,8 @@ class CImageSource final : public IAVSource, public IAVSourcePropertySet {
     return frame_.get();
   }
 
+  static inline std::atomic<uint64_t> sources_ = 0;
+  const uint64_t id_ = ++sources_;
   std::string path_;
   CFileBytes bytes_;
   QImage image_;

@@ -32,10 +32,26 @@ void Join(uint32_t* __restrict pixels, int count, const uint8_t* __restrict luma
   }
 }
 
-void Apply(const ColourTables::Table& table, const ColourTables::Table& same, uint8_t* values, int count) {
-  if (table == same) return;
-  for (int i = 0; i < count; ++i) values[i] = table[values[i]];
-}
+// Looking values up is slow, and many tables need none of it.
+class Lookup {
+ public:
+  explicit Lookup(const ColourTables::Table& table)
+      : table_(table),
+        same_(table == unchanged.luma),
+        flat_(std::ranges::count(table, table[0]) == std::ssize(table)) {}
+
+  void Apply(uint8_t* __restrict values, int count) const {
+    if (flat_)
+      std::fill_n(values, count, table_[0]);
+    else if (!same_)
+      std::transform(values, values + count, values,
+                     [table = table_.data()](uint8_t value) { return table[value]; });
+  }
+
+ private:
+  const ColourTables::Table& table_;
+  const bool same_, flat_;
+};
 
 }  // namespace
 
@@ -45,9 +61,10 @@ ColourTables::ColourTables() {
 }
 
 void Recolour(const Picture& picture, const ColourTables& tables, const LumaRow& lumaRow) {
+  const Lookup lumas(tables.luma), blues(tables.blue), reds(tables.red);
   const auto changeLuma = [&](uint8_t* luma, int width, int y) {
     if (lumaRow) lumaRow(luma, width, y);
-    Apply(tables.luma, unchanged.luma, luma, width);
+    lumas.Apply(luma, width);
   };
   const auto packed = [&](int first, int last) {
     const int width = picture.Width();
@@ -56,8 +73,8 @@ void Recolour(const Picture& picture, const ColourTables& tables, const LumaRow&
     for (int y = first; y < last; ++y) {
       Split(picture.planes[0].Pixels(y), width, luma, blue, red);
       changeLuma(luma, width, y);
-      Apply(tables.blue, unchanged.blue, blue, width);
-      Apply(tables.red, unchanged.red, red, width);
+      blues.Apply(blue, width);
+      reds.Apply(red, width);
       Join(picture.planes[0].Pixels(y), width, luma, blue, red);
     }
   };
@@ -65,8 +82,8 @@ void Recolour(const Picture& picture, const ColourTables& tables, const LumaRow&
     for (int y = first; y < last; ++y) changeLuma(picture.planes[0].Row(y), picture.Width(), y);
     const int last2 = last == picture.Height() ? picture.planes[1].height : last / 2;
     for (int y = first / 2; y < last2; ++y) {
-      Apply(tables.blue, unchanged.blue, picture.planes[1].Row(y), picture.planes[1].width);
-      Apply(tables.red, unchanged.red, picture.planes[2].Row(y), picture.planes[2].width);
+      blues.Apply(picture.planes[1].Row(y), picture.planes[1].width);
+      reds.Apply(picture.planes[2].Row(y), picture.planes[2].width);
     }
   };
   picture.packed ? InSlices(picture.Height(), 16, packed) : InSlices(picture.Height(), 64, planar);

@@ -97,9 +97,15 @@ QImage FrameScaler::Scale(IRawVideoFrame* frame, QSize size) {
   }
   if (!converter_ || size != size_) {
     converter_.reset(CreateImageConverterEx(pfBGRA, size.width(), size.height(), 1));
+    shrinker_.reset(CreateImageConverterEx(pfYUV444P, size.width(), size.height(), 1));
     size_ = size;
   }
-  IRawVideoFrame* converted = converter_ ? converter_->Convert(frame) : nullptr;
+  // Exact colours take long for every pixel that is read, so a large picture becomes small first.
+  unsigned width = 0, height = 0;
+  frame->GetDimension(&width, &height);
+  if (shrinker_ && int64_t{width} * height > int64_t{4} * size.width() * size.height())
+    frame = shrinker_->Convert(frame);
+  IRawVideoFrame* converted = converter_ && frame ? converter_->Convert(frame) : nullptr;
   if (!converted) ThrowPending("Can't convert the picture");
   return Wrap(converted, QImage::Format_ARGB32_Premultiplied);
 }

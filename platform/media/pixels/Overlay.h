@@ -19,7 +19,7 @@ class FrameScaler {
   QImage Scale(IRawVideoFrame* frame, QSize size);
 
  private:
-  Owned<IImageConverter> converter_;
+  Owned<IImageConverter> shrinker_, converter_;
   QSize size_;
 };
 
