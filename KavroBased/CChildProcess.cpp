@@ -80,7 +80,7 @@ cpu_set_t Processors(int count) {
   return processors;
 }
 
-// All that the child needs between fork and exec, made before: there it may not allocate.
+// All that the child needs between fork and exec, made before: there it may only call the system.
 struct SLaunch {
   const char* program;
   char** arguments;
@@ -118,6 +118,14 @@ struct SLaunch {
   const int error = errno;
   [[maybe_unused]] const ssize_t told = ::write(ready ? 3 : report, &error, sizeof error);
   ::_exit(127);
+}
+
+// The child borrows our memory until its program starts. After a fork, every page that we have would fault
+// again when it is next written, which costs a worker full of pictures seconds for each child.
+[[gnu::noinline]] pid_t Spawn(const SLaunch& launch) {
+  const pid_t pid = ::vfork();
+  if (pid == 0) RunChild(launch);
+  return pid;
 }
 
 }  // namespace
@@ -168,8 +176,7 @@ void CChildProcess::Start(const std::string& program, const std::vector<std::str
   sigset_t all, before;
   sigfillset(&all);
   ::pthread_sigmask(SIG_SETMASK, &all, &before);
-  const pid_t pid = ::fork();
-  if (pid == 0) RunChild(launch);
+  const pid_t pid = Spawn(launch);
   const int forkError = errno;
   ::pthread_sigmask(SIG_SETMASK, &before, nullptr);
   if (pid < 0) ThrowStartFailure(program, forkError);
