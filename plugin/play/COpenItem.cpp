@@ -80,6 +80,7 @@ COpenItem::COpenItem(IAVManager& manager, const SETimeLine& timeline, const SETi
         CreateImageConverterEx(static_cast<unsigned>(timeline.pix_fmt), timeline.width, timeline.height, 0)));
   AddEffects();
   AddWaterMarks(options.preview);
+  if (options.threads == false) DecodeOnOneThread();
 }
 
 void COpenItem::OpenClip(const SETimeLine& timeline, const PlayOptions& options) {
@@ -87,7 +88,7 @@ void COpenItem::OpenClip(const SETimeLine& timeline, const PlayOptions& options)
   const bool replaced = !timeline.replace_audio_source.empty() || !item_.replace_audio_source.empty();
   if (mode_ == tmAudioOnly) url.SetVideoStreamID(noStream);
   if (mode_ == tmVideoOnly || (mode_ == tmAudioAndVideo && replaced)) url.SetAudioStreamID(noStream);
-  if (options.threads) url.SetParam("usemultithreaddecode", "1");
+  if (options.threads == true) url.SetParam("usemultithreaddecode", "1");
 
   GetKavroException()->Clear();
   int movie = 0, video = noStream, audio = noStream;
@@ -178,6 +179,12 @@ void COpenItem::AddWaterMark(IAVComposite& composite, const tagWaterMarkNode& wa
     if (!filter) continue;
     for (const auto& [name, value] : effect.params) filter->SetParameter(name.c_str(), value.c_str());
   }
+}
+
+void COpenItem::DecodeOnOneThread() {
+  if (auto* properties = Ask<IAVSourcePropertySet>(source_.get(), "IAVSourceSetProperty"))
+    properties->SetProperty(spMultiThreadedDecoding, 0);
+  if (compositor_) compositor_->SetParameter("usemultithreaddecode", "0");
 }
 
 void COpenItem::Prepare() {

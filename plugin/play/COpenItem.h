@@ -13,8 +13,8 @@
 namespace AVBased {
 
 struct PlayOptions {
-  bool threads = false;  // decode with all processors
-  bool preview = false;  // play on without what can't be opened
+  std::optional<bool> threads;  // decode with all processors, or with one; none: as each clip likes
+  bool preview = false;         // play on without what can't be opened
 };
 
 // An item of a timeline while it plays: its clip, and what changes its pictures.
@@ -48,6 +48,7 @@ class COpenItem {
   void OpenClip(const SETimeLine& timeline, const PlayOptions& options);
   void OpenReplacement();
   void TellPictureLength();
+  void DecodeOnOneThread();
   void AddEffects();
   void AddWaterMarks(bool preview);
   void AddWaterMark(IAVComposite& composite, const tagWaterMarkNode& watermark);

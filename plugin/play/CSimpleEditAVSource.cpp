@@ -28,7 +28,7 @@ CSimpleEditAVSource::CSimpleEditAVSource(IAVManager* manager, const CSimpleEditT
       duration_(timeline.GetDuration()),
       slots_(timeline.GetFrameRate()),
       silence_(FormatOf(timeline)) {
-  options_.threads = threads;
+  if (threads) options_.threads = true;
   if (timeline.samplerate != 0 && timeline.channels != 0 && timeline.sampleformat != sfNone) {
     resampler_.reset(CreateAudioResampler(timeline.sampleformat, timeline.samplerate, timeline.channels, 0, 1,
                                           timeline.little_endian, 3));

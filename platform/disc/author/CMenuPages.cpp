@@ -105,7 +105,8 @@ void CMenuPages::Drop(size_t menu) {
 
 PageVideos CMenuPages::Encode(const Page& page, const std::string& name) {
   double reached = 0;
-  const TimelineEncoder encoder{settings_.manager, profiles_[page.menu].get(), 2, [&](double ms) {
+  const unsigned threads = pages_.size() < settings_.threads ? 2 : 1;
+  const TimelineEncoder encoder{settings_.manager, profiles_[page.menu].get(), threads, [&](double ms) {
                                   settings_.helpers->ThrowIfCancelled();
                                   settings_.progress(page.menu, ms - reached);
                                   reached = ms;

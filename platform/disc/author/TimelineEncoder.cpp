@@ -24,6 +24,8 @@ double TimelineEncoder::GetLength(const std::string& timeline) const {
 void TimelineEncoder::Encode(const std::string& timeline, const std::vector<double>& keyTimes,
                              KavroBased::IKavroStream* target) const {
   const Owned<IAVSource> source = Open(manager, timeline);
+  if (void* properties = threads == 1 ? source->GetInterface("IAVSourceSetProperty") : nullptr)
+    static_cast<IAVSourcePropertySet*>(properties)->SetProperty(spMultiThreadedDecoding, 0);
   const Owned<IExporter> exporter(manager->CreateExporter("FFExporter"));
   const auto need = [](bool done) {
     if (!done) ThrowPending("Can't encode the film");

@@ -15,6 +15,9 @@ namespace AVBased {
 
 namespace {
 
+// So many keep the processors busy side by side; threads of their own would only fill the memory.
+constexpr int manyFilms = 3;
+
 class Compositor final : public VideoFilter, public IAVComposite, public IAVCompositeClipEffect {
  public:
   explicit Compositor(IAVManager* manager) : manager_(manager) {}
@@ -36,6 +39,9 @@ class Compositor final : public VideoFilter, public IAVComposite, public IAVComp
   int AddClip(const char* url, const tagClipInfo* info) override {
     return Guard(-1, [&] {
       clips_.emplace(nextId_, std::make_unique<Clip>(manager_, NotNull(url), *NotNull(info)));
+      if (std::ranges::count_if(clips_, [](const auto& clip) { return !clip.second->IsStill(); }) >=
+          manyFilms)
+        DecodeOnOneThreadEach();
       return nextId_++;
     });
   }
@@ -92,6 +98,17 @@ class Compositor final : public VideoFilter, public IAVComposite, public IAVComp
       for (int i = first; i < last; ++i) level.Run([&] { films[static_cast<size_t>(i)]->Prepare(ms); });
     });
     for (const Clip* clip : visible) clip->Draw(frame, ms, {placement.x, placement.y});
+  }
+
+  void Set(std::string_view name, const char* value) override {
+    if (name == "usemultithreaddecode" && std::string_view(value) == "0") DecodeOnOneThreadEach();
+  }
+
+  // Holds for the films that haven't been read yet.
+  void DecodeOnOneThreadEach() {
+    for (const auto& [id, clip] : clips_)
+      if (void* properties = clip->GetSource()->GetInterface("IAVSourceSetProperty"))
+        static_cast<IAVSourcePropertySet*>(properties)->SetProperty(spMultiThreadedDecoding, 0);
   }
 
   Clip* Find(int id) const {
