@@ -24,7 +24,7 @@ class CAVConverterSubProcess {
   void Convert();
   void DoAccurateTrim();
   void DoDiscCreator();
-  void CancelDisc(IDVDCreator* creator, const DiscStatus& status);
+  bool CancelDisc(IDVDCreator* creator, const DiscStatus& status);
 
   // Returns when the source or the range ends, or when the task is cancelled; throws when it fails.
   // The source stands at the range's start. An index of -1: that kind is not exported.

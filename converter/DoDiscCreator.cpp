@@ -1,4 +1,5 @@
 #include "KavroBased/System.h"
+#include "KavroBased/service/Guard.h"
 #include "converter/CAVConverterSubProcess.h"
 #include "platform/IDVDCreator.h"
 #include "platform/IExporter.h"
@@ -32,10 +33,13 @@ void CAVConverterSubProcess::DoDiscCreator() {
 
   const uint64_t start = KavroBased::KavroBased_GetTicks();
   uint64_t stageStart = start;
+  bool refused = false;
   for (;; KavroBased::KavroBased_Sleep(100)) {
     const DiscStatus status = *creator->GetStatus();
     const TaskState request = Request();
-    if (request == tsCancelled) return CancelDisc(creator.get(), status);
+    if (request == tsCancelled && !refused && CancelDisc(creator.get(), status)) return;
+    refused = refused || request == tsCancelled;
+    if (refused) SetState(tsRunning);
     if (request == tsPaused) Throw(e_General, "Burn Prohibit Pause operator");
 
     const uint64_t now = KavroBased::KavroBased_GetTicks();
@@ -58,12 +62,17 @@ void CAVConverterSubProcess::DoDiscCreator() {
   }
 }
 
-void CAVConverterSubProcess::CancelDisc(IDVDCreator* creator, const DiscStatus& status) {
+// A refusal doesn't end the task. The disc is written to its end anyway, and the program must see that in the
+// record, or it would lose patience and kill the worker.
+bool CAVConverterSubProcess::CancelDisc(IDVDCreator* creator, const DiscStatus& status) {
   const bool writing =
       status.stage == dsImage && (status.subStage == dssErasing || status.subStage == dssBurning);
-  if (writing) Throw(e_General, "Disc creator Prohibit Cancel operator");
-  if (!creator->Cancel()) Throw(e_General, "Disc creator Cancel failed");
-  SetState(tsCancelled);
+  return Guard(false, [&] {
+    if (writing) Throw(e_General, "Disc creator Prohibit Cancel operator");
+    if (!creator->Cancel()) Throw(e_General, "Disc creator Cancel failed");
+    SetState(tsCancelled);
+    return true;
+  });
 }
 
 }  // namespace AVBased

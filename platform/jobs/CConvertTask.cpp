@@ -128,6 +128,8 @@ const ConvertTaskInfo* CConvertTask::Update() {
   if (phase_ != Phase::Running) return &told_;
   const bool ended = worker_.Wait(0);
   told_ = *record_;
+  // The record lags behind the burner. An abort that came too late is void: the disc gets its true end.
+  if (WritesDisc()) aborted_ = false;
   if (ended) {
     Conclude();
     return &told_;
@@ -135,7 +137,7 @@ const ConvertTaskInfo* CConvertTask::Update() {
   // The worker has read its files: nothing stays behind, whatever happens to us.
   if (told_.state != 0) RemoveFiles();
   told_.state = tsRunning;
-  if (aborted_ && !WritesDisc()) {
+  if (aborted_) {
     // The worker may have written its own state over the request.
     SharedState(*record_) = tsCancelled;
     if (KavroBased::KavroBased_GetTicks() > patienceEnds_) worker_.Kill();

@@ -166,6 +166,22 @@ TEST_F(Converter, NeverInterruptsADiscThatIsBeingWritten) {
   EXPECT_EQ(Task().state, tsFinished);
 }
 
+TEST_F(Converter, AnAbortThatComesTooLateLeavesTheDiscItsTrueEnd) {
+  const std::string aborted = log + ".aborted";
+  // The first is burned for longer than a worker gets to answer.
+  for (const auto& [rest, state] :
+       {std::pair{"stage 4 4 0 11000 finish", tsFinished}, {"stage 4 3 0 300 fail 7", tsFailed}}) {
+    Begin("committed stage 4 2 0 0 await " + aborted + " " + rest);
+    ASSERT_TRUE(Reaches(dsImage, dssAllocating));
+    EXPECT_TRUE(converter->Abort(0));
+    std::ofstream{aborted};
+    EXPECT_EQ(FinalState(60000), state) << rest;
+    EXPECT_THAT(Read(project), testing::EndsWith("released\n")) << "killed";
+    converter->RemoveAllTasks();
+    fs::remove(aborted);
+  }
+}
+
 TEST_F(Converter, KillsAWorkerThatDoesNotAnswer) {
   Begin("stage 1 0 0 100 deaf stage 2 0 0 60000");
   ASSERT_TRUE(Reaches(dsMenus));

@@ -19,7 +19,9 @@
 //   stage STAGE SUBSTAGE PERCENT MS   be there that long
 //   cores MS                          tell that long, as percentage, how many processors there are
 //   helper FILE                       run a child program and write our and its process number to the file
+//   await FILE                        until that is there
 //   deaf                              never answer a cancel
+//   committed                         refuse every cancel, whatever the stage says
 //   crash | fail ERROR | finish       the end
 // What became of the job is appended to the project file.
 using namespace AVBased;
@@ -42,6 +44,7 @@ class CCreator final : public IDVDCreator {
   }
 
   bool Cancel() override {
+    if (committed_) return false;
     while (deaf_) KavroBased::KavroBased_Sleep(100);
     cancelled_ = true;
     thread_.join();
@@ -95,6 +98,12 @@ class CCreator final : public IDVDCreator {
         helper->Start("/bin/sh", {"-c", "echo $PPID $$ > '" + file + "'; exec sleep 60"});
       } else if (word == "deaf") {
         deaf_ = true;
+      } else if (word == "committed") {
+        committed_ = true;
+      } else if (word == "await") {
+        std::string file;
+        project_ >> file;
+        while (!std::ifstream(file)) KavroBased::KavroBased_Sleep(10);
       } else if (word == "crash") {
         std::abort();
       } else if (word == "fail") {
@@ -109,7 +118,7 @@ class CCreator final : public IDVDCreator {
   std::string path_;
   std::ifstream project_;
   std::thread thread_;
-  std::atomic<bool> cancelled_ = false, deaf_ = false;
+  std::atomic<bool> cancelled_ = false, deaf_ = false, committed_ = false;
   std::mutex mutex_;
   DiscStatus status_, shown_;
 };
