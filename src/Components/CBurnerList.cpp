@@ -43,6 +43,8 @@ CBurnerList::CBurnerList(QWidget* window, QComboBox* box) : QObject(window), m_w
 void CBurnerList::SetBurnerMgr(IBurnnerMgr* manager) { m_manager = manager; }
 
 void CBurnerList::refreshBurner() {
+  // A window that is shown again asks too. The user is being asked about the current drive, which must stay.
+  if (m_checking) return;
   Guard([&] {
     const CDeviceListLocked locked(m_manager);
     const QSignalBlocker quiet(m_box);  // nobody has chosen another drive

@@ -19,7 +19,8 @@ class CBurnerList final : public QObject {
   void SetBurnerMgr(AVBased::IBurnnerMgr* manager);  // not owned; before anything else
   AVBased::IBurnnerMgr* GetBurnerMgr() const { return m_manager; }
 
-  void refreshBurner();  // looks for drives anew; the first one becomes the current
+  void
+  refreshBurner();  // looks for drives anew, unless a disc is being checked; the first becomes the current
   bool IsEmpty() const { return m_devices.empty(); }
   AVBased::IDevice* GetCurrent() const;  // lent; null without drives
   void Eject();

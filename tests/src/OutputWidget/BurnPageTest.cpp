@@ -119,6 +119,24 @@ TEST_F(BurnPage, TakesTheDriveWhoseDiscWasChecked) {
   EXPECT_EQ(output.GetCDRomPath(), "/dev/sr1");
 }
 
+TEST_F(BurnPage, KeepsTheDriveWhileItsDiscIsChecked) {
+  burners.Add({.path = "/dev/sr0"});
+  burners.Add({.path = "/dev/sr1", .type = AVBased::dtDVDRW, .blank = false});
+  page.hide();
+  page.show();
+  Control<QCheckBox>("cbxDisc")->setChecked(true);
+  Control<QComboBox>("cbxBurner")->setCurrentIndex(1);
+  // The window was minimised, and comes back while the drive is waited for.
+  burners.onRefresh = [&] {
+    QMetaObject::invokeMethod(
+        &page, [&] { page.hide(), page.show(); }, Qt::BlockingQueuedConnection);
+  };
+  EXPECT_THAT(Hears({Yes}), ElementsAre(HasSubstr("erase?")));
+  EXPECT_EQ(output.GetCDRomPath(), "/dev/sr1");
+  EXPECT_EQ(Control<QComboBox>("cbxBurner")->itemData(0), "/dev/sr0");
+  EXPECT_EQ(Control<QComboBox>("cbxBurner")->currentIndex(), 1);
+}
+
 TEST_F(BurnPage, AProjectThatCannotBeHandedOverStartsNothing) {
   QSignalSpy started(&page, &VRZOutputSettingPageWidget::signal_StartOutputProject);
   User user({Ok});
