@@ -79,9 +79,13 @@ void CBurnner::ThrowIfFailed() {
   if (GetState()->state != finished) throw CBaseException(&GetThreadException());
 }
 
+void CBurnner::ThrowIfStopped() const {
+  if (stopped_) Throw(e_ProcessState, "Burning was cancelled");
+}
+
 void CBurnner::Enter(DiscSubStage stage, DiscError error) {
   std::lock_guard lock(mutex_);
-  if (stopped_) Throw(e_ProcessState, "Burning was cancelled");
+  ThrowIfStopped();
   state_.subStage = stage;
   state_.percent = 0;
   failing_ = error;
@@ -109,22 +113,32 @@ void CBurnner::Burn() {
     Throw(e_FileOperation, "The disc is too small: " + std::to_string(size) + " bytes don't fit on " +
                                std::to_string(static_cast<uint64_t>(disc.capacity)));
 
-  const IDrive::Progress progress = [this](double percent) {
-    std::lock_guard lock(mutex_);
-    state_.percent = std::clamp(percent, state_.percent, 100.0);
-  };
-  const CUninterrupted uninterrupted;
   if (!disc.blank) {
     Enter(dssAllocating, deErase);
     const bool erasable =
         std::any_of(disc.eraseModes.begin(), disc.eraseModes.end(), [](int mode) { return mode > 0; });
     if (!erasable || erase_ == 0) Throw(e_FileOperation, "The disc in " + path_ + " is not blank");
+    if (disc.fingerprint.empty())
+      Throw(e_FileOperation,
+            "The disc in " + path_ + " can't be read, so it may not be the one that was to be erased");
     if (disc.fingerprint != agreedDisc_)
       Throw(e_FileOperation, "The disc in " + path_ + " holds data and is not the one that was to be erased");
+  }
+
+  const IDrive::Progress progress = [this](double percent) {
+    std::lock_guard lock(mutex_);
+    ThrowIfStopped();
+    state_.percent = std::clamp(percent, state_.percent, 100.0);
+  };
+  Enter(dssAllocating, deBurn);
+  source_->Prove(progress);
+  const int data = source_->Open();
+  const CUninterrupted uninterrupted;
+  if (!disc.blank) {
     Enter(dssErasing, deErase);
     drive->Erase(erase_ == 1, progress);
   }
   Enter(dssBurning, deBurn);
-  drive->Write(source_->Open(), size, record_, speed_, progress);
+  drive->Write(data, size, record_, speed_, progress);
   source_->Finish();
 }

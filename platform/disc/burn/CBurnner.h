@@ -30,6 +30,7 @@ class CBurnner final : public AVBased::IBurnner, KavroBased::CKavroBasedThread {
   bool IsAtDisc() const {  // from the first change on, nothing may stop it; under the lock
     return state_.subStage == AVBased::dssErasing || state_.subStage == AVBased::dssBurning;
   }
+  void ThrowIfStopped() const;  // under the lock; never at the disc
   void Enter(AVBased::DiscSubStage stage, AVBased::DiscError error);
 
   const std::string path_, agreedDisc_;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <utility>
 
 #include "KavroBased/service/Guard.h"
 #include "disc/burn/CBurnner.h"
@@ -15,6 +16,7 @@ void CBurnnerMgr::SetDeviceMonitor(IDeviceMonitoring* monitor) {
   {
     std::lock_guard lock(mutex_);
     monitor_ = nullptr;
+    untold_.clear();
     ended = std::move(watcher_);
   }
   wake_.notify_all();
@@ -29,37 +31,39 @@ void CBurnnerMgr::SetDeviceMonitor(IDeviceMonitoring* monitor) {
 void CBurnnerMgr::Watch() {
   std::unique_lock lock(mutex_);
   while (!wake_.wait_for(lock, std::chrono::seconds(1), [this] { return !monitor_; })) {
-    std::vector<Owned<IDevice>> added, removed;
-    Guard([&] { Update(added, removed); });
+    Guard([&] { Update(); });
+    const auto changes = std::exchange(untold_, {});
     IDeviceMonitoring* const monitor = monitor_;
     lock.unlock();
-    for (const auto& device : removed) monitor->HandleDeviceChange(device.get(), dcRemoved);
-    for (const auto& device : added) monitor->HandleDeviceChange(device.get(), dcAdded);
+    for (const auto& [device, change] : changes) monitor->HandleDeviceChange(device, change);
     lock.lock();
   }
 }
 
-void CBurnnerMgr::Update(std::vector<Owned<IDevice>>& added, std::vector<Owned<IDevice>>& removed) {
+void CBurnnerMgr::Note(CDevice* device, DeviceChangeType change) {
+  if (monitor_) untold_.emplace_back(device, change);
+}
+
+void CBurnnerMgr::Update() {
   std::vector<DriveState> present = GetDriveBay().List();
   std::erase_if(devices_, [&](CDevice* device) {
     const bool isThere = std::any_of(present.begin(), present.end(), [&](const DriveState& drive) {
       return drive.path == device->GetState().path;
     });
-    if (!isThere) removed.emplace_back(device->Clone());
+    if (!isThere) Note(device, dcRemoved);
     return !isThere;
   });
   for (DriveState& drive : present)
     if (!Find(drive.path)) {
       devices_.push_back(Keep(std::move(drive)));
-      added.emplace_back(devices_.back()->Clone());
+      Note(devices_.back(), dcAdded);
     }
 }
 
 int CBurnnerMgr::RescanDevices() {
   return Guard(0, [&] {
-    std::vector<Owned<IDevice>> added, removed;
     std::lock_guard lock(mutex_);
-    Update(added, removed);
+    Update();
     return static_cast<int>(devices_.size());
   });
 }
@@ -102,10 +106,12 @@ IDevice* CBurnnerMgr::RefreshDevice(const char* path) {
     std::lock_guard lock(mutex_);
     CDevice* const fresh = Keep(std::move(*state));
     CDevice* const old = Find(wanted);
-    if (old)
+    if (old) {
       std::replace(devices_.begin(), devices_.end(), old, fresh);
-    else
+    } else {
       devices_.push_back(fresh);
+      Note(fresh, dcAdded);
+    }
     return fresh;
   });
 }

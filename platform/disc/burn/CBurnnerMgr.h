@@ -32,13 +32,15 @@ class CBurnnerMgr final : public AVBased::IBurnnerMgr, AVBased::IDeviceListLock 
   void Watch();  // the monitor's thread
   CDevice* Find(const std::string& path) const;
   CDevice* Keep(DriveState state);
-  // What came and went since the last look, in clones for whoever is told.
-  void Update(std::vector<Owned<AVBased::IDevice>>& added, std::vector<Owned<AVBased::IDevice>>& removed);
+  void Update();  // looks what came and went
+  void Note(CDevice* device, AVBased::DeviceChangeType change);
 
   KavroBased::CXMutex listLock_;  // the callers' alone
   std::mutex mutex_;              // of all below
   Devices devices_;
   std::vector<Owned<AVBased::IDevice>> kept_;  // every device ever handed out, until this object goes
+  // For the monitor, whoever noticed them first.
+  std::vector<std::pair<CDevice*, AVBased::DeviceChangeType>> untold_;
   std::condition_variable wake_;
   AVBased::IDeviceMonitoring* monitor_ = nullptr;
   std::thread watcher_;

@@ -1,7 +1,5 @@
 #include "disc/burn/CDevice.h"
 
-#include <thread>
-
 #include "KavroBased/service/Guard.h"
 
 AVBased::IDevice* CDevice::Clone() {
@@ -14,8 +12,7 @@ void CDevice::Release() {
 }
 
 void CDevice::Eject() {
-  // A drive takes seconds to open its tray.
-  Guard([&] { std::thread([path = state_.path] { Guard([&] { GetDriveBay().Eject(path); }); }).detach(); });
+  Guard([&] { GetDriveBay().StartEjecting(state_.path); });
 }
 
 const int* CDevice::Lend(const std::vector<int>& list, int* count) {

@@ -1,7 +1,11 @@
 #include "disc/burn/CDiscSource.h"
 
+#include <poll.h>
 #include <unistd.h>
 
+#include <QtEndian>
+#include <cerrno>
+#include <cstring>
 #include <filesystem>
 #include <fstream>
 
@@ -15,12 +19,31 @@ namespace {
 
 constexpr uint64_t sector = 2048;
 
-bool IsImage(const std::string& path) {
-  // The first volume descriptor stands in sector 16.
+// As its primary volume descriptor tells it; 0: this is no image.
+uint64_t VolumeSize(const std::string& path) {
+  constexpr int firstDescriptor = 16, primary = 1, blocksAt = 80, blockSizeAt = 128;
   std::ifstream file(path, std::ios::binary);
-  char start[6] = {};
-  file.seekg(16 * sector).read(start, sizeof start);
-  return file && std::string(start + 1, 5) == "CD001";
+  file.seekg(firstDescriptor * sector);
+  for (char descriptor[sector];
+       file.read(descriptor, sector) && std::string_view(descriptor + 1, 5) == "CD001";)
+    if (descriptor[0] == primary)
+      return uint64_t{qFromLittleEndian<uint32_t>(descriptor + blocksAt)} *
+             qFromLittleEndian<uint16_t>(descriptor + blockSizeAt);
+  return 0;
+}
+
+[[noreturn]] void ThrowUnreadable(const std::string& path, const std::string& reason) {
+  Throw(e_FileOperation, "Can't read " + path + ": " + reason);
+}
+
+// Links are followed, as the image maker does.
+void ListFiles(const std::filesystem::path& path, std::vector<std::filesystem::path>& files) {
+  std::error_code error;
+  const std::filesystem::file_status status = std::filesystem::status(path, error);
+  if (std::filesystem::is_regular_file(status)) files.push_back(path);
+  if (std::filesystem::is_directory(status))
+    for (const auto& entry : std::filesystem::directory_iterator(path, error)) ListFiles(entry.path(), files);
+  if (error) ThrowUnreadable(path, error.message());
 }
 
 }  // namespace
@@ -29,7 +52,7 @@ CDiscSource::CDiscSource(const AVBased::BurnSetupInfo& info) : label_(info.label
   constexpr int image = 2, folder = 3;
   if (info.kind == image) {
     iso_ = info.iso ? info.iso : "";
-    if (!IsImage(iso_)) Throw(e_BadParameter, iso_ + " is not an ISO image");
+    if (VolumeSize(iso_) == 0) Throw(e_BadParameter, iso_ + " is not an ISO image");
     return;
   }
   if (info.kind != folder) Throw(e_BadParameter, "Only folders and ISO images can be burned");
@@ -66,6 +89,9 @@ uint64_t CDiscSource::Measure() {
   if (!iso_.empty()) {
     const uint64_t size = std::filesystem::file_size(iso_);
     if (size % sector != 0) Throw(e_BadParameter, iso_ + " is incomplete: its last sector is cut off");
+    if (const uint64_t whole = VolumeSize(iso_); size < whole)
+      Throw(e_BadParameter, iso_ + " is incomplete: it has " + std::to_string(size) + " of " +
+                                std::to_string(whole) + " bytes");
     return size;
   }
   CHelper measuring(helpers_, "genisoimage", Arguments({"-print-size"}), workFolder_.GetFilePathName(),
@@ -80,11 +106,31 @@ uint64_t CDiscSource::Measure() {
   return sectors * sector;
 }
 
+// The image maker leaves out a file that it can't open, and calls that a success.
+void CDiscSource::Prove(const std::function<void(double percent)>& progress) const {
+  std::vector<std::filesystem::path> files;
+  ListFiles(iso_.empty() ? folder_ : iso_, files);
+  double total = 1, done = 0;
+  for (const auto& path : files) total += static_cast<double>(std::filesystem::file_size(path));
+  std::vector<char> part(1 << 20);
+  for (const auto& path : files) {
+    std::ifstream file(path, std::ios::binary);
+    while (file.read(part.data(), std::ssize(part)))
+      progress(100 * (done += static_cast<double>(part.size())) / total);
+    if (!file.eof()) ThrowUnreadable(path, std::strerror(errno));
+  }
+}
+
 int CDiscSource::Open() {
   if (!iso_.empty()) return file_ = KavroBased::file_open(iso_, 0);
   maker_ = std::make_unique<CHelper>(helpers_, "genisoimage", Arguments({}), workFolder_.GetFilePathName(),
                                      CChildProcess::Null, CChildProcess::Pipe);
-  return maker_->Child().Out();
+  pollfd image{maker_->Child().Out(), POLLIN, 0};
+  while (::poll(&image, 1, -1) < 0 && errno == EINTR) {
+  }
+  if (image.revents & POLLIN) return image.fd;
+  maker_->Finish();
+  Throw(e_MissingStream, "No image of " + folder_ + " was made");
 }
 
 void CDiscSource::Finish() {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <string>
 
@@ -16,8 +17,11 @@ class CDiscSource {
   ~CDiscSource();
 
   uint64_t Measure();  // the exact number of bytes, a multiple of a sector
-  int Open();          // to read them from, once
-  void Finish();       // throws when not all of them came
+  // Reads all that goes onto the disc, and throws the name of what can't be read. What `progress` throws ends
+  // it.
+  void Prove(const std::function<void(double percent)>& progress) const;
+  int Open();     // to read the bytes from, once; returns when the first are there
+  void Finish();  // throws when not all of them came
 
  private:
   std::vector<std::string> Arguments(const std::vector<std::string>& more) const;

@@ -3,8 +3,30 @@
 #include <QCryptographicHash>
 #include <algorithm>
 #include <cstdlib>
+#include <thread>
+
+#include "KavroBased/service/Guard.h"
 
 using namespace AVBased;
+
+std::unique_ptr<IDrive> IDriveBay::Open(const std::string& path) {
+  {
+    std::unique_lock lock(mutex_);
+    ejected_.wait(lock, [&] { return !ejecting_.contains(path); });
+  }
+  return Load(path);
+}
+
+void IDriveBay::StartEjecting(const std::string& path) {
+  const std::lock_guard lock(mutex_);
+  std::thread([this, path] {
+    Guard([&] { Eject(path); });
+    const std::lock_guard lock(mutex_);
+    ejecting_.extract(path);
+    ejected_.notify_all();
+  }).detach();
+  ejecting_.insert(path);
+}
 
 IDriveBay& GetDriveBay() {
   // Never destroyed: a tray may still be opening while the program ends.
@@ -25,17 +47,18 @@ std::string Fingerprint(const DiscState& disc, const std::string& begin) {
          QCryptographicHash::hash(bytes, QCryptographicHash::Sha1).toHex().toStdString();
 }
 
-void SetModes(DiscState& disc) {
+void SetModes(DiscState& disc, bool overwritten) {
   constexpr int atOnce = 1, incremental = 2, overwrite = 3, none = 0, full = 1, quick = 2;
+  if (overwritten) {
+    disc.recordModes = {overwrite};
+    disc.eraseModes = {quick};
+    return;
+  }
   switch (disc.type) {
     case dtCDRW:
     case dtDVDRW:
       disc.recordModes = {atOnce};  // what a quickly erased disc takes as well
       disc.eraseModes = {full, quick};
-      break;
-    case dtDVDPlusRW:
-      disc.recordModes = {overwrite};
-      disc.eraseModes = {quick};  // there is no other: what is written takes the place of the old
       break;
     case dtCDR:
     case dtDVDR:

@@ -1,7 +1,10 @@
 #pragma once
 
+#include <condition_variable>
 #include <functional>
 #include <memory>
+#include <mutex>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -13,7 +16,7 @@ struct DiscState {
   bool blank = false;
   double capacity = 0;  // bytes, after erasing
   std::vector<int> speeds, recordModes, eraseModes;
-  std::string fingerprint;  // tells this disc, with what is on it, from others; "" without a disc
+  std::string fingerprint;  // tells this disc, with what is on it, from others; "": nothing does
 };
 
 struct DriveState {
@@ -41,10 +44,20 @@ class IDriveBay {
   virtual std::vector<DriveState> List() = 0;  // looks at no disc
   // Closes the tray and waits for the disc, a minute at the most. Null: no such drive. Throws when it is
   // busy or forbidden.
-  virtual std::unique_ptr<IDrive> Open(const std::string& path) = 0;
+  std::unique_ptr<IDrive> Open(const std::string& path);
+  // Returns at once: a drive takes seconds to open its tray. Open waits for that. The bay must outlive it.
+  void StartEjecting(const std::string& path);
+
+ private:
+  virtual std::unique_ptr<IDrive> Load(const std::string& path) = 0;
   virtual void Eject(const std::string& path) = 0;
+
+  std::mutex mutex_;
+  std::condition_variable ejected_;
+  std::multiset<std::string> ejecting_;
 };
 
+std::unique_ptr<IDrive> GrabOpticalDrive(const std::string& address);  // as libburn names drives; throws
 std::unique_ptr<IDriveBay> MakeOpticalBay();
 std::unique_ptr<IDriveBay> MakeSimulatedBay(const std::string& folder);
 
@@ -55,5 +68,6 @@ inline constexpr size_t fingerprintBytes = 64 * 1024;
 bool IsAllZero(const std::string& begin);
 std::string Fingerprint(const DiscState& disc, const std::string& begin);  // begin: the disc's first bytes
 
-// How a disc of this type can be recorded and erased.
-void SetModes(DiscState& disc);
+// How a disc of this type can be recorded and erased. overwritten: what is written takes the place of the
+// old.
+void SetModes(DiscState& disc, bool overwritten);

@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <atomic>
 #include <cerrno>
 #include <chrono>
 #include <cmath>
@@ -26,25 +27,27 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr double dvdSpeed = 1385;  // single speed in 1,000 bytes a second
+constexpr auto patience = 60s;     // with a disc that isn't ready
 
-// Rounded up, because a drive takes the fastest of its speeds that isn't above what it is told.
+// Rounded up, so that 2.4 differs from 2; drives that count a little higher keep their factor.
 int Factor(int speed) { return static_cast<int>(std::clamp(std::ceil(speed / dvdSpeed - 0.1), 1.0, 255.0)); }
 
 struct Medium {
   int profile;  // as drives number them
   DiscType type;
-  double capacity;  // for when the drive can't tell
+  double capacity;           // for when the drive can't tell
+  bool overwritten = false;  // never erased: what is written takes the place of the old
 };
+// What the library can write. A DVD-R DL that was begun with layer jumps (0x16) is not among it.
 constexpr Medium media[] = {
     {0x09, dtCDR, 0},
     {0x0A, dtCDRW, 0},
     {0x11, dtDVDR, 4707319808},
-    {0x13, dtDVDRW, 4707319808},
+    {0x13, dtDVDRW, 4707319808, true},
     {0x14, dtDVDRW, 4707319808},
     {0x1B, dtDVDPlusR, 4700372992},
-    {0x1A, dtDVDPlusRW, 4700372992},
+    {0x1A, dtDVDPlusRW, 4700372992, true},
     {0x15, dtDVDRDL, 8543666176},
-    {0x16, dtDVDRDL, 8543666176},
     {0x2B, dtDVDPlusRDL, 8547991552},
 };
 
@@ -89,14 +92,22 @@ class CDriveFile {  // the drive as the kernel shows it; opening it touches no d
   int file_, error_;
 };
 
+fs::path About(const std::string& path) { return fs::path("/sys/block") / fs::path(path).filename(); }
+
+// The kernel gives each disc that is put in a new number. Empty where it doesn't.
+std::string Insertion(const std::string& path) {
+  std::string number;
+  std::ifstream(About(path) / "diskseq") >> number;
+  return number;
+}
+
 // Asks the drive itself nothing: it may be writing.
 DriveState Describe(const std::string& path) {
   DriveState state;
   state.path = path;
-  const fs::path about = fs::path("/sys/block") / fs::path(path).filename() / "device";
   for (const char* part : {"vendor", "model"}) {
     std::string word;
-    std::ifstream file(about / part);
+    std::ifstream file(About(path) / "device" / part);
     while (file >> word) state.name += (state.name.empty() ? "" : " ") + word;
   }
   if (state.name.empty()) state.name = path;
@@ -116,6 +127,47 @@ bool Unmount(const std::string& path) {
   }
   return false;
 }
+
+// The library's source for exactly so many bytes from a descriptor. Where they end early, the library would
+// write zeros to the end and call that well; this one tells.
+struct Feed {
+  // For burn_source_free: the library's own thread reads on while it keeps a reference.
+  static burn_source* NewSource(int descriptor, off_t size) {
+    auto* source = NotNull(static_cast<burn_source*>(std::calloc(1, sizeof(burn_source))));
+    source->refcount = 1;
+    source->data = new Feed{::fcntl(descriptor, F_DUPFD_CLOEXEC, 3), size};
+    source->read = [](burn_source* self, unsigned char* to, int count) { return Of(self).Read(to, count); };
+    source->get_size = [](burn_source* self) { return Of(self).size; };
+    source->set_size = [](burn_source*, off_t) { return 1; };
+    source->free_data = [](burn_source* self) { delete &Of(self); };
+    return source;
+  }
+  static Feed& Of(burn_source* source) { return *static_cast<Feed*>(source->data); }
+  ~Feed() { ::close(file); }
+
+  int Read(unsigned char* to, int count) {
+    count = static_cast<int>(std::min<off_t>(count, size - given));
+    for (int filled = 0; filled < count;) {
+      const ssize_t got = ::read(file, to + filled, static_cast<size_t>(count - filled));
+      if (got < 0 && errno == EINTR) continue;
+      if (got <= 0) return dry = true, -1;
+      filled += static_cast<int>(got);
+    }
+    given += count;
+    return count;
+  }
+
+  void ThrowIfDry() const {
+    if (dry)
+      Throw(e_FileOperation,
+            "The data ended after " + std::to_string(given) + " of " + std::to_string(size) + " bytes");
+  }
+
+  const int file;
+  const off_t size;
+  off_t given = 0;
+  std::atomic<bool> dry = false;
+};
 
 class COpticalDrive final : public IDrive {
  public:
@@ -156,13 +208,12 @@ class COpticalDrive final : public IDrive {
   }
 
   void Erase(bool full, const Progress& progress) override {
-    // Such discs know no erasing: what is written takes the place of the old.
-    if (const Medium* medium = GetMedium(); medium && medium->type == dtDVDPlusRW) return;
+    if (const Medium* medium = GetMedium(); medium && medium->overwritten) return;
     TakeMessages();
     burn_disc_erase(drive_, full ? 0 : 1);
     Follow(progress);
     if (!burn_drive_wrote_well(drive_)) ThrowBurn("The disc can't be erased");
-    if (burn_drive_re_assess(drive_, 0) <= 0 || burn_disc_get_status(drive_) != BURN_DISC_BLANK)
+    if (burn_drive_re_assess(drive_, 0) <= 0 || GetStatus() != BURN_DISC_BLANK)
       ThrowBurn("The disc is not blank after erasing");
   }
 
@@ -175,9 +226,8 @@ class COpticalDrive final : public IDrive {
     const auto session = end(burn_session_create(), burn_session_free);
     const auto track = end(burn_track_create(), burn_track_free);
     const auto options = end(burn_write_opts_new(drive_), burn_write_opts_free);
-    // The library closes what it reads.
-    const int own = ::fcntl(source, F_DUPFD_CLOEXEC, 3);
-    const auto data = end(burn_fd_source_new(own, -1, static_cast<off_t>(size)), burn_source_free);
+    const auto data = end(Feed::NewSource(source, static_cast<off_t>(size)), burn_source_free);
+    const Feed& feed = Feed::Of(data.get());
     // Enough for a short wait of the maker, so that the drive need not stop.
     constexpr int chunk = 2048, chunks = 16384;
     const auto buffer = end(burn_fifo_source_new(data.get(), chunk, chunks, 0), burn_source_free);
@@ -199,15 +249,13 @@ class COpticalDrive final : public IDrive {
         burn_write_opts_auto_write_type(options.get(), disc.get(), reasons, 0) == BURN_WRITE_NONE)
       Throw(e_FileOperation, std::string("This disc can't be written: ") + reasons);
 
-    burn_drive_set_speed(drive_, 0, static_cast<int>(std::lround(speed * dvdSpeed)));
+    if (burn_fifo_fill(buffer.get(), chunk * chunks, 1) < 0) ThrowBurn("The data can't be read");
+    feed.ThrowIfDry();
+    burn_drive_set_speed(drive_, 0, SpeedFor(speed));
     burn_disc_write(options.get(), disc.get());
-    Follow(progress);
+    Follow([&](double percent) { feed.dry ? burn_drive_cancel(drive_) : progress(percent); });
+    feed.ThrowIfDry();
     if (!burn_drive_wrote_well(drive_)) ThrowBurn("Writing failed");
-    // The library fills up with zeros what couldn't be read, and calls that well.
-    off_t read = 0, written = 0;
-    burn_track_get_counters(track.get(), &read, &written);
-    if (static_cast<uint64_t>(read) < size)
-      ThrowBurn("The data ended after " + std::to_string(read) + " of " + std::to_string(size) + " bytes");
   }
 
  private:
@@ -217,12 +265,44 @@ class COpticalDrive final : public IDrive {
     return burn_disc_get_profile(drive_, &profile, name) > 0 ? FindMedium(profile) : nullptr;
   }
 
+  burn_disc_status GetStatus() {
+    for (const auto end = std::chrono::steady_clock::now() + patience;; burn_drive_re_assess(drive_, 0)) {
+      if (const burn_disc_status status = burn_disc_get_status(drive_); status != BURN_DISC_UNREADY)
+        return status;
+      if (std::chrono::steady_clock::now() > end) ThrowBurn("The disc in " + path_ + " doesn't become ready");
+      std::this_thread::sleep_for(200ms);
+    }
+  }
+
+  // At which the drive writes this disc, in its own numbers, ascending.
+  std::vector<int> GetSpeeds() const {
+    std::vector<int> speeds;
+    burn_speed_descriptor* list = nullptr;
+    burn_drive_get_speedlist(drive_, &list);
+    constexpr int ofThisDisc = 2;  // else what the drive reaches with CDs
+    for (const burn_speed_descriptor* speed = list; speed; speed = speed->next)
+      if (speed->source == ofThisDisc && speed->write_speed > 0) speeds.push_back(speed->write_speed);
+    if (list) burn_drive_free_speedlist(&list);
+    if (speeds.empty()) speeds = {burn_drive_get_write_speed(drive_)};
+    std::sort(speeds.begin(), speeds.end());
+    return speeds;
+  }
+
+  // A drive takes the fastest of its speeds that isn't above what it is told: told a hair less than one of
+  // them, it falls back to the next.
+  int SpeedFor(int factor) const {
+    int told = static_cast<int>(factor * dvdSpeed);
+    for (const int speed : GetSpeeds())
+      if (Factor(speed) == factor) told = speed;
+    return told;
+  }
+
   void ReadDisc(DiscState& disc) {
-    const burn_disc_status status = burn_disc_get_status(drive_);
-    if (status == BURN_DISC_EMPTY || status == BURN_DISC_UNREADY || status == BURN_DISC_UNGRABBED) return;
-    const Medium* medium = GetMedium();
+    const burn_disc_status status = GetStatus();
+    if (status == BURN_DISC_EMPTY || status == BURN_DISC_UNGRABBED) return;
+    const Medium* medium = status == BURN_DISC_UNSUITABLE ? nullptr : GetMedium();
     disc.type = medium ? medium->type : status == BURN_DISC_FULL ? dtReadOnly : dtOther;
-    SetModes(disc);
+    SetModes(disc, medium && medium->overwritten);
     if (!medium) return;
 
     int format = 0, formats = 0;
@@ -234,11 +314,13 @@ class COpticalDrive final : public IDrive {
     // formatted or its beginning was wiped.
     std::string begin(fingerprintBytes, '\0');
     off_t count = 0;
-    const bool canBeOverwritten = medium->profile == 0x13 || medium->profile == 0x1A;
-    if (canBeOverwritten || status != BURN_DISC_BLANK)
+    if (medium->overwritten || status != BURN_DISC_BLANK)
       burn_read_data(drive_, 0, begin.data(), static_cast<off_t>(begin.size()), &count, 2);
-    const bool isUnread = count == 0 && format == BURN_FORMAT_IS_FORMATTED;
-    disc.blank = status == BURN_DISC_BLANK && (!canBeOverwritten || (!isUnread && IsAllZero(begin)));
+    const bool isRead = count == std::ssize(begin);
+    const bool isNew = format == BURN_FORMAT_IS_UNFORMATTED ||
+                       (format == BURN_FORMAT_IS_UNKNOWN && medium->type == dtDVDRW);  // formatted quickly
+    disc.blank =
+        status == BURN_DISC_BLANK && (!medium->overwritten || ((isRead || isNew) && IsAllZero(begin)));
 
     // What a used disc is formatted to may be no more than what is on it.
     size = status == BURN_DISC_BLANK ? burn_disc_available_space(drive_, nullptr) : 0;
@@ -249,24 +331,18 @@ class COpticalDrive final : public IDrive {
       size = std::max(size, most);
     }
     disc.capacity = size > 0 ? static_cast<double>(size) : medium->capacity;
-    disc.fingerprint = Fingerprint(disc, begin);
+    // Discs that can't be read all look alike: one is the same only while it stays in the drive.
+    const std::string mark = isRead ? begin : Insertion(path_);
+    if (!mark.empty()) disc.fingerprint = Fingerprint(disc, mark);
 
-    burn_speed_descriptor* speeds = nullptr;
-    burn_drive_get_speedlist(drive_, &speeds);
-    constexpr int ofThisDisc = 2;  // else what the drive reaches with CDs
-    for (const burn_speed_descriptor* speed = speeds; speed; speed = speed->next)
-      if (speed->source == ofThisDisc && speed->write_speed > 0)
-        disc.speeds.push_back(Factor(speed->write_speed));
-    if (speeds) burn_drive_free_speedlist(&speeds);
-    std::sort(disc.speeds.begin(), disc.speeds.end());
+    for (const int speed : GetSpeeds()) disc.speeds.push_back(Factor(speed));
     disc.speeds.erase(std::unique(disc.speeds.begin(), disc.speeds.end()), disc.speeds.end());
-    if (disc.speeds.empty()) disc.speeds = {Factor(burn_drive_get_write_speed(drive_))};
   }
 
   void Follow(const Progress& progress) {
     burn_progress at{};
     while (burn_drive_get_status(drive_, &at) != BURN_DRIVE_IDLE) {
-      if (at.sectors > 0) progress(100.0 * at.sector / at.sectors);
+      progress(at.sectors > 0 ? 100.0 * at.sector / at.sectors : 0);
       std::this_thread::sleep_for(200ms);
     }
   }
@@ -290,10 +366,15 @@ class COpticalBay final : public IDriveBay {
     return drives;
   }
 
-  std::unique_ptr<IDrive> Open(const std::string& path) override {
+ private:
+  std::unique_ptr<IDrive> Load(const std::string& path) override {
     {
       const CDriveFile file(path);
       if (!file.IsOpen() && (file.GetError() == ENOENT || file.GetError() == ENXIO)) return nullptr;
+      // The library would only say that it finds no drive.
+      if (::faccessat(AT_FDCWD, path.c_str(), R_OK | W_OK, AT_EACCESS) != 0 && errno == EACCES)
+        Throw(e_FileOperation, "You have no permission to write with the drive " + path +
+                                   ". Members of the group \"cdrom\" usually have");
       if (!file.IsOpen())
         Throw(e_FileOperation, "The drive " + path + " can't be used: " + std::strerror(file.GetError()));
       const auto state = [&] { return file.Ask(CDROM_DRIVE_STATUS, CDSL_CURRENT); };
@@ -303,11 +384,11 @@ class COpticalBay final : public IDriveBay {
       // A drive may need some seconds to find the disc that just came in, and longer to make it ready.
       const auto isComing = [&](int now) {
         const auto waited = std::chrono::steady_clock::now() - start;
-        return now == CDS_DRIVE_NOT_READY ? waited < 60s : wasOpen && now == CDS_NO_DISC && waited < 5s;
+        return now == CDS_DRIVE_NOT_READY ? waited < patience : wasOpen && now == CDS_NO_DISC && waited < 5s;
       };
       while (isComing(state())) std::this_thread::sleep_for(500ms);
     }
-    return std::make_unique<COpticalDrive>(path);
+    return GrabOpticalDrive(path);
   }
 
   void Eject(const std::string& path) override {
@@ -320,5 +401,9 @@ class COpticalBay final : public IDriveBay {
 };
 
 }  // namespace
+
+std::unique_ptr<IDrive> GrabOpticalDrive(const std::string& address) {
+  return std::make_unique<COpticalDrive>(address);
+}
 
 std::unique_ptr<IDriveBay> MakeOpticalBay() { return std::make_unique<COpticalBay>(); }

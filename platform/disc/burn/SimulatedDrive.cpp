@@ -17,9 +17,9 @@ using namespace AVBased;
 namespace fs = std::filesystem;
 
 // Each subfolder is a drive, and all that it knows lies in its files, so that several programs use the same:
-//   drive.ini  name, capabilities and speeds (lists with commas); load_ms, erase_ms, write_ms;
+//   drive.ini  name, capabilities and speeds (lists with commas); load_ms, eject_ms, erase_ms, write_ms;
 //              fail=open|erase|burn and fail_at, a percentage
-//   disc.ini   type and capacity; absent: no disc
+//   disc.ini   type and capacity, unreadable=1; absent: no disc
 //   disc.img   what is on the disc
 //   tray       open or closed
 //   log        a line for each command
@@ -84,8 +84,8 @@ class CSimulatedDrive final : public IDrive {
     state.disc.blank = IsAllZero(begin);
     state.disc.capacity = Number(disc, "capacity");
     state.disc.speeds = Numbers(values_, "speeds");
-    state.disc.fingerprint = Fingerprint(state.disc, begin);
-    SetModes(state.disc);
+    if (Number(disc, "unreadable") == 0) state.disc.fingerprint = Fingerprint(state.disc, begin);
+    SetModes(state.disc, state.disc.type == dtDVDPlusRW);
     return state;
   }
 
@@ -161,17 +161,19 @@ class CSimulatedBay final : public IDriveBay {
     return drives;
   }
 
-  std::unique_ptr<IDrive> Open(const std::string& path) override {
+ private:
+  std::unique_ptr<IDrive> Load(const std::string& path) override {
     if (!fs::exists(fs::path(path) / "drive.ini")) return nullptr;
     return std::make_unique<CSimulatedDrive>(path);
   }
 
   void Eject(const std::string& path) override {
+    const double ms = Number(ReadValues(fs::path(path) / "drive.ini"), "eject_ms");
+    std::this_thread::sleep_for(std::chrono::duration<double, std::milli>(ms));
     std::ofstream(fs::path(path) / "log", std::ios::app) << "eject\n";
     std::ofstream(fs::path(path) / "tray") << "open";
   }
 
- private:
   const fs::path folder_;
 };
 

@@ -42,11 +42,11 @@ class Burning : public testing::Test {
     ::setenv("KAVRO_SIM_DRIVES", (folder_ + "/drives").c_str(), 1);
     manager_ = CreateAVManager(PROGRAM_DIR, nullptr);
     Shell("ffmpeg -v error -f lavfi -i testsrc=d=1:s=352x288:r=25 -f lavfi -i sine=d=1 -target pal-dvd '" +
-        folder_ + "/film.mpg'");
+          folder_ + "/film.mpg'");
     Shell("VIDEO_FORMAT=PAL dvdauthor -o '" + folder_ + "/disc' -t '" + folder_ +
-        "/film.mpg' 2>/dev/null && "
-        "VIDEO_FORMAT=PAL dvdauthor -o '" +
-        folder_ + "/disc' -T 2>/dev/null");
+          "/film.mpg' 2>/dev/null && "
+          "VIDEO_FORMAT=PAL dvdauthor -o '" +
+          folder_ + "/disc' -T 2>/dev/null");
     Shell("genisoimage -quiet -dvd-video -V Film -o '" + folder_ + "/film.iso' '" + folder_ + "/disc'");
   }
   static void TearDownTestSuite() {
@@ -81,7 +81,7 @@ class Burning : public testing::Test {
     burnners_->RescanDevices();
     EXPECT_TRUE(burnners_->RefreshDevice(drive_.c_str())) << GetKavroException()->GetExceptionMsg();
     const Owned<IBurnner> burnner(burnners_->CreateBurnner(drive_.c_str()));
-    const std::string folder = folder_ + "/disc", iso = folder_ + "/film.iso";
+    const std::string folder = source_ + "/disc", iso = source_ + "/film.iso";
     BurnSetupInfo info{kind, folder.c_str(), iso.c_str(), "Film", erase, 1, 8};
     EXPECT_TRUE(burnner->Setup(&info)) << GetKavroException()->GetExceptionMsg();
     meanwhile();
@@ -93,6 +93,7 @@ class Burning : public testing::Test {
   static inline std::string folder_;
   static inline IAVManager* manager_ = nullptr;
   const std::string drive_ = folder_ + "/drives/writer";
+  std::string source_ = folder_;  // holds what is burned
   Owned<IDVDCreator> creator_;
   IBurnnerMgr* burnners_ = nullptr;
 };
@@ -140,7 +141,7 @@ TEST_F(Burning, AFolderBecomesTheDiscThatItsImageWouldBe) {
     Shell("isoinfo -f -i '" + drive_ + "/disc.img' > '" + list + "'");
     EXPECT_THAT(Content(list), testing::HasSubstr("/VIDEO_TS/VTS_01_1.VOB"));
     Shell("isoinfo -i '" + drive_ + "/disc.img' -x '/VIDEO_TS/VTS_01_1.VOB;1' | cmp - '" + folder_ +
-        "/disc/VIDEO_TS/VTS_01_1.VOB'");
+          "/disc/VIDEO_TS/VTS_01_1.VOB'");
   }
 }
 
@@ -149,9 +150,45 @@ TEST_F(Burning, NothingIsErasedThatNobodyAgreedTo) {
   EXPECT_EQ(Burn(2, 0).error, deErase) << "erasing was not wanted";
   EXPECT_EQ(Burn(2, 2, [&] { Disc(dtDVDRW, dvd, "another disc"); }).error, deErase);
   EXPECT_EQ(Content(drive_ + "/disc.img"), "another disc");
+  std::ofstream(drive_ + "/disc.ini", std::ios::app) << "unreadable=1\n";
+  EXPECT_EQ(Burn(2).error, deErase) << "nothing tells that it is still the same";
   Disc(dtDVDRW, tiny, "too small anyway");
   EXPECT_EQ(Burn(2).error, deBurn);
   EXPECT_EQ(Content(drive_ + "/disc.img"), "too small anyway");
+}
+
+TEST_F(Burning, NothingIsErasedForDataThatWillNotCome) {
+  const struct {
+    int kind;
+    const char* damage;
+  } cases[] = {
+      {2, "truncate -s -2048 film.iso"},
+      {3, "ln -sf nowhere disc/VIDEO_TS/VTS_01_1.VOB"},
+      {3, "ln -s /proc/self/mem disc/bad-sectors"},
+      // It tells the size, and dies when it is to make the image.
+      {3,
+       "printf '#!/bin/sh\\necho \"$@\" | grep -q print-size && echo 500' > genisoimage; chmod +x "
+       "genisoimage"},
+  };
+  source_ = folder_ + "/damaged";
+  const std::string path = std::getenv("PATH");
+  ::setenv("PATH", (source_ + ":" + path).c_str(), 1);
+  for (const auto& c : cases) {
+    Shell("cd '" + folder_ +
+          "' && rm -rf damaged && mkdir damaged && cp -r disc film.iso damaged && cd damaged && " + c.damage);
+    Disc(dtDVDRW, dvd, "old photos");
+    EXPECT_EQ(Burn(c.kind).error, deBurn) << c.damage;
+    EXPECT_TRUE(Content(drive_ + "/disc.img") == "old photos") << c.damage;
+  }
+  ::setenv("PATH", path.c_str(), 1);
+}
+
+TEST_F(Burning, ATrayIsClosedOnlyOnceItHasOpened) {
+  Drive("eject_ms=300\n");
+  burnners_->RescanDevices();
+  burnners_->GetDevice(0)->Eject();
+  burnners_->RefreshDevice(drive_.c_str());
+  EXPECT_EQ(Content(drive_ + "/log"), "eject\nload\n");
 }
 
 TEST_F(Burning, TroubleUnderWayIsTold) {
@@ -214,8 +251,14 @@ TEST_F(Burning, DrivesComeAndGo) {
   fs::create_directories(drive_);
   Drive("");
   wait(2);
+  // Also when a window has looked for itself first.
+  fs::rename(drive_, folder_ + "/unplugged");
+  burnners_->RescanDevices();
+  fs::rename(folder_ + "/unplugged", drive_);
+  burnners_->RefreshDevice(drive_.c_str());
+  wait(4);
   burnners_->SetDeviceMonitor(nullptr);
-  EXPECT_EQ(monitor.changes, "-Simulated Writer+Simulated Writer");
+  EXPECT_EQ(monitor.changes, "-Simulated Writer+Simulated Writer-Simulated Writer+Simulated Writer");
 
   Drive("load_ms=500\n");
   Disc(dtDVDR);
