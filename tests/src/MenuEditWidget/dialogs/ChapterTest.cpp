@@ -1,0 +1,124 @@
+#include <QListWidget>
+#include <QSpinBox>
+
+#include "Hands.h"
+#include "MenuEditWidget/dialogs/VRZChapterSettingDlg.h"
+#include "src/Menus.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+QString Plain(const char* colour, double seconds) {
+  const QString source = QString("-f lavfi -i color=%1:s=64x48:r=5:d=%2").arg(colour).arg(seconds);
+  return Clip(QString("%1%2.mp4").arg(colour).arg(seconds).toUtf8(), source.toUtf8());
+}
+
+struct Chapters : testing::Test, MenuProject {
+  Chapters() {
+    Start();
+    Import({Plain("blue", 4), Plain("red", 6.4)});
+    dialog.SetSourceDataNode(&data);
+    QObject::connect(&dialog, &VRZChapterSettingDlg::signal_setTitleChapters, &manager,
+                     &CRZMediaSrcMgr::slot_setTitleChapters);
+  }
+  Hands Open(int title = 0) {
+    dialog.SetEditTitleItem(Title(title));
+    return Hands(dialog);
+  }
+  static std::vector<int> Starts(const CRZTitleItem* title) {
+    std::vector<int> starts;
+    for (const CRZChapterItem* chapter : title->GetChapters())
+      starts.push_back(chapter->GetStartPoint().ToMillisecond());
+    return starts;
+  }
+  // Agrees, and returns what else was said.
+  std::string Divide(Hands& hands, bool byLength, int value) {
+    hands.Click(byLength ? "rbtnInsertByDuration" : "rbtnInsertEvenly");
+    byLength ? hands.SetTime("tEdtDuration", value)
+             : hands.Find<QSpinBox>("spbChapterCount")->setValue(value);
+    User user({User::Buttons::Yes});
+    hands.Click(byLength ? "btnInsertByDuration" : "btnInsertEvenly");
+    return user.said.value(1).toStdString();
+  }
+
+  VRZChapterSettingDlg dialog{Manager()};
+};
+
+TEST_F(Chapters, AreMadeOnlyAsADiscCanHaveThem) {
+  const struct {
+    bool byLength;
+    int value;
+    std::vector<int> starts;
+    const char* said = "";
+  } cases[] = {
+      {true, 3, {0, 3000, 6000, 9000}},
+      {true, 5, {0, 5000}},  // and none for the last 0.4 s
+      {true, 1, {0, 5000}, "longer than or equal to 1s"},
+      {true, 11, {0, 5000}, "shorter than title duration"},
+      {false, 10, {0, 5000}, "longer than or equal to 1s"},
+      {false, 4, {0, 2600, 5200, 7800}},
+      {false, 1, {0}},
+  };
+  Hands hands = Open();
+  for (const auto& one : cases) {
+    const std::string said = Divide(hands, one.byLength, one.value);
+    EXPECT_THAT(said, HasSubstr(one.said));
+    EXPECT_EQ(said.empty(), !*one.said) << said;
+    EXPECT_EQ(Starts(dialog.GetEditTitles().front()), one.starts) << one.value;
+  }
+  for (const unsigned ms : {0, 800, 7000, 1000, 7800, 10000}) {
+    hands.Seek(ms);
+    hands.Click("btnInsert");
+  }
+  {
+    User user({User::Buttons::No});
+    hands.Click("btnInsertEvenly");
+  }
+  EXPECT_THAT(Starts(Title()), ElementsAre(0, 4000)) << "so far only the copy changed";
+  ASSERT_TRUE(hands.Ok());
+  EXPECT_THAT(Starts(Title()), ElementsAre(0, 1000, 7000));
+
+  Import({Plain("green", 200)});
+  Open();
+  EXPECT_THAT(Divide(hands, true, 2), HasSubstr("at most 99 chapters"));
+  EXPECT_EQ(hands.Find<QListWidget>("lstChapters")->count(), 3);
+}
+
+TEST_F(Chapters, OnlyTitlesThatChangedGetNewPages) {
+  manager.slot_createTitle(false);  // an empty one, which is passed over
+  AddTitles(1);
+  const auto page = [&](int title) {
+    return menus.GetTitleContentNode(Title(title)->Name())->GetChildMenu(0);
+  };
+  for (const int title : {0, 2}) page(title)->GetBGMusic()->SetVolume(3);
+  for (const bool ok : {false, true}) {
+    Hands hands = Open();
+    EXPECT_FALSE(hands.Find("btnPreTitle")->isEnabled());
+    hands.Click("btnNextTitle");
+    EXPECT_EQ(hands.Find<QLabel>("lblSwitch")->text(), "2/2");
+    Divide(hands, false, 2);
+    hands.Click("btnPreTitle");
+    ok ? dialog.accept() : dialog.reject();
+    EXPECT_EQ(Title(2)->GetChapterCount(), ok ? 2 : 1);
+    EXPECT_EQ(page(2)->GetBGMusic()->GetVolume(), ok ? 1 : 3);
+    EXPECT_EQ(page(0)->GetBGMusic()->GetVolume(), 3);
+  }
+}
+
+TEST_F(Chapters, GetTheirPicturesAlsoWhenNobodyWaitsForThem) {
+  Hands hands = Open();
+  Divide(hands, false, 9);
+  Divide(hands, true, 2);
+  const QListWidgetItem* row = hands.Find<QListWidget>("lstChapters")->item(1);
+  EXPECT_TRUE(
+      QTest::qWaitFor([&] { return !row->data(Qt::DecorationRole).value<QPixmap>().isNull(); }, 30000));
+  Divide(hands, true, 3);
+  ASSERT_TRUE(hands.Ok());
+  const auto shown = [&](int chapter) { return QImage(Title()->GetChapter(chapter)->GetThumbnailPicPath()); };
+  ASSERT_TRUE(QTest::qWaitFor([&] { return !shown(3).isNull(); }, 30000));
+  for (int i = 0; i < 4; ++i) EXPECT_EQ(shown(i).pixelColor(9, 9).red() > 200, i >= 2) << i;
+}
+
+}  // namespace
