@@ -100,12 +100,14 @@ class CNode final : public ITixmlNode, CAttributes {
   const char* GetName() override { return element_->Value(); }
   ITixmlNode* FirstChild(const char* name) override;
   ITixmlNode* NextSibling(const char* name) override;
-  ITixmlNode* AddChild(const char* name) override;
+  ITixmlNode* AddChild(const char* name, ITixmlNode* before) override;
   void RemoveChild(ITixmlNode* child) override;
   const char* GetAttribute(const char* name) override { return GetText(name); }
   int GetIntAttribute(const char* name) override { return GetNumber<int>(name); }
   double GetDoubleAttribute(const char* name) override { return GetNumber<double>(name); }
   void SetAttribute(const char* name, const char* value) override { SetText(name, value); }
+  void SetIntAttribute(const char* name, int value) override { SetNumber(name, value); }
+  void SetDoubleAttribute(const char* name, double value) override { SetNumber(name, value); }
 
  private:
   CProfile* const profile_;
@@ -226,7 +228,10 @@ ITixmlNode* CNode::NextSibling(const char* name) {
   return profile_->NodeOf(name ? element_->NextSiblingElement(name) : element_->NextSiblingElement());
 }
 
-ITixmlNode* CNode::AddChild(const char* name) {
+ITixmlNode* CNode::AddChild(const char* name, ITixmlNode* before) {
+  if (TiXmlElement* next = before ? static_cast<CNode*>(before)->element_ : nullptr;
+      next && next->Parent() == element_)
+    return profile_->NodeOf(element_->InsertBeforeChild(next, TiXmlElement(name))->ToElement());
   return profile_->NodeOf(element_->LinkEndChild(new TiXmlElement(name))->ToElement());
 }
 

@@ -14,18 +14,23 @@ struct ConvertTaskInfo;
 // time stamps alone. The first write error is kept: every later call returns false with its reason.
 struct IEncodingMuxer {
   virtual void SetThreadCount(unsigned) = 0;
+  // Each pass gets the same frames, and writes the file anew with what the one before has learnt.
   virtual bool SetEncodingPass(int passes) = 0;
   virtual bool BeginWriting() = 0;
   virtual bool WriteVideo(int stream, IRawVideoFrame* frame) = 0;  // the frame stays the caller's
   virtual bool WriteAudio(int stream, IRawAudioFrame* frame) = 0;
-  virtual void GetWritten(int stream, uint64_t* bytes, unsigned* ms) = 0;  // from any thread
+  // What has left the encoders; the first stream's bytes include what the container adds. From any thread.
+  virtual void GetWritten(int stream, uint64_t* bytes, unsigned* ms) = 0;
   virtual bool EndWriting() = 0;  // only true here and from Close means that the file is complete
 
  protected:
   ~IEncodingMuxer() = default;
 };
 
-struct INoEncodingMuxer {  // not offered yet
+// Packets go into the file as they are, at the times of their stamps. Only a stream that was given its
+// source's codec data before BeginWriting is in the file; those tell all that the audio info does. Errors are
+// kept as above.
+struct INoEncodingMuxer {
   virtual void SetCodecData(int stream, const void* data, unsigned bytes) = 0;
   virtual void SetAudioInfo(int stream, const AudioFrameInfo* info) = 0;
   virtual bool BeginWriting() = 0;
@@ -36,7 +41,11 @@ struct INoEncodingMuxer {  // not offered yet
   ~INoEncodingMuxer() = default;
 };
 
-struct IMultiMuxer2 {  // not offered yet; called from two threads
+// Writes the streams and chapters that the profile lists (avsrcutils/StreamParams.h); a stream's index is its
+// place there. Copied streams and all subtitles need their codec data. Stamps are the output's own time, and
+// frames those of FrameInfo; an empty packet is passed over. One thread may write decoded pictures and sound
+// while another writes the rest. Errors are kept as above.
+struct IMultiMuxer2 {
   virtual bool SetEncodingPass(int passes) = 0;
   virtual void SetThreadCount(unsigned) = 0;
   virtual void SetCodecData(int stream, const void* data, unsigned bytes) = 0;

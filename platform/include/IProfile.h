@@ -43,12 +43,14 @@ struct IAudioParam {
   ~IAudioParam() = default;
 };
 
+enum OutputKind { okAudioOnly = 1, okVideoOnly = 2 };
+
 struct IFormatParam {
   virtual const char* GetExporter() = 0;
   virtual void SetExporter(const char*) = 0;
   virtual const char* GetContainer() = 0;
   virtual void SetContainer(const char*) = 0;
-  virtual int GetKind() = 0;  // 1 audio only, 2 video only, else both
+  virtual int GetKind() = 0;  // an OutputKind, else both
   virtual void SetKind(int) = 0;
 
  protected:
@@ -59,16 +61,21 @@ struct ITixmlNode {  // an element; all nodes belong to the profile
   virtual const char* GetName() = 0;
   virtual ITixmlNode* FirstChild(const char* name = nullptr) = 0;
   virtual ITixmlNode* NextSibling(const char* name = nullptr) = 0;
-  virtual ITixmlNode* AddChild(const char* name) = 0;
+  virtual ITixmlNode* AddChild(const char* name, ITixmlNode* before = nullptr) = 0;  // null: as the last
   virtual void RemoveChild(ITixmlNode* child) = 0;
   virtual const char* GetAttribute(const char* name) = 0;  // null when absent
   virtual int GetIntAttribute(const char* name) = 0;       // 0 when absent
   virtual double GetDoubleAttribute(const char* name) = 0;
   virtual void SetAttribute(const char* name, const char* value) = 0;
+  virtual void SetIntAttribute(const char* name, int value) = 0;
+  virtual void SetDoubleAttribute(const char* name, double value) = 0;
 
  protected:
   ~ITixmlNode() = default;
 };
+
+// What the custom parameter "remux" asks for instead of an export that encodes.
+enum Remux { rxStreamCopy = 1, rxFileCopy = 2, rxAccurateTrim = 3, rxDisc = 4 };
 
 struct ICustomParam {
   virtual int GetInteger(const char* name) = 0;  // 0 when absent

@@ -5,7 +5,6 @@
 
 #include "KavroBased/service/Exception.h"
 #include "avsrcutils/CRawAudioFrame.h"
-#include "platform/IProfile.h"
 
 namespace AVBased {
 
@@ -15,14 +14,14 @@ constexpr double tolerance = 0.02;  // s that sound may be early or late before 
 
 }  // namespace
 
-CAudioTrack::CAudioTrack(COutput& output, IAudioParam* wanted)
-    : encoder_(FindEncoder(wanted->GetCodec() ? wanted->GetCodec() : "", AVMEDIA_TYPE_AUDIO)) {
+CAudioTrack::CAudioTrack(COutput& output, const SStreamParams& wanted)
+    : encoder_(FindEncoder(wanted.codec, AVMEDIA_TYPE_AUDIO)) {
   const AVCodec* codec = encoder_->codec;
-  const auto channels = static_cast<unsigned>(wanted->GetChannels());
+  const auto channels = static_cast<unsigned>(wanted.channels);
   const long long layout = GetDefaultLayout(channels);
-  if (layout == 0 || wanted->GetSampleRate() <= 0) Throw(e_BadParameter, "Bad sound parameters");
-  encoder_->sample_rate = wanted->GetSampleRate();
-  encoder_->bit_rate = wanted->GetBitRate();
+  if (layout == 0 || wanted.sampleRate <= 0) Throw(e_BadParameter, "Bad sound parameters");
+  encoder_->sample_rate = wanted.sampleRate;
+  encoder_->bit_rate = wanted.bitRate;
   encoder_->sample_fmt = codec->sample_fmts ? codec->sample_fmts[0] : AV_SAMPLE_FMT_FLT;
   encoder_->time_base = {1, encoder_->sample_rate};
   av_channel_layout_from_mask(&encoder_->ch_layout, static_cast<uint64_t>(layout));
@@ -68,8 +67,7 @@ void CAudioTrack::FillUntil(double ms) {
   }
 }
 
-void CAudioTrack::EncodeFull() {
-  const int count = encoder_->frame_size > 0 ? encoder_->frame_size : 1024;
+void CAudioTrack::EncodeBlocks(int count) {
   const size_t values = static_cast<size_t>(count) * static_cast<size_t>(encoder_->ch_layout.nb_channels);
   size_t done = 0;
   for (; pending_.size() - done >= values; done += values, encoded_ += count) {
@@ -89,9 +87,12 @@ void CAudioTrack::EncodeFull() {
 
 void CAudioTrack::End() {
   const auto channels = static_cast<size_t>(encoder_->ch_layout.nb_channels);
-  const size_t frame = static_cast<size_t>(std::max(encoder_->frame_size, 1)) * channels;
-  pending_.resize((pending_.size() + frame - 1) / frame * frame);  // the last one is filled up with silence
-  EncodeFull();
+  if (!pending_.empty()) {
+    const bool takesLess =
+        encoder_->frame_size <= 0 || encoder_->codec->capabilities & AV_CODEC_CAP_SMALL_LAST_FRAME;
+    if (!takesLess) pending_.resize(static_cast<size_t>(encoder_->frame_size) * channels);  // with silence
+    EncodeBlocks(static_cast<int>(pending_.size() / channels));
+  }
   encoder_.Encode(nullptr);
 }
 

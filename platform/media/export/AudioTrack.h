@@ -6,14 +6,12 @@
 #include "platform/FrameHelpers.h"
 #include "platform/Owned.h"
 
-struct IAudioParam;
-
 namespace AVBased {
 
 // The sound half of an export: any sound in, one unbroken stream out. Works on the caller's thread.
 class CAudioTrack {
  public:
-  CAudioTrack(COutput& output, IAudioParam* wanted);
+  CAudioTrack(COutput& output, const SStreamParams& wanted);
 
   void Write(IRawAudioFrame* frame, double ms);  // in the output's time
   void FillUntil(double ms);                     // silence where no sound has come
@@ -21,7 +19,8 @@ class CAudioTrack {
   void End();
 
  private:
-  void EncodeFull();
+  void EncodeFull() { EncodeBlocks(encoder_->frame_size > 0 ? encoder_->frame_size : 1024); }
+  void EncodeBlocks(int count);
 
   CEncoder encoder_;
   Owned<IAudioResampler> resampler_;  // to packed floats

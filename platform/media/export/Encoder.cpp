@@ -13,6 +13,11 @@ const AVCodec* FindEncoder(const std::string& name, AVMediaType type) {
   return codec;
 }
 
+void CEncoder::Learn(CPassLog& log, AVDictionary*& options) {
+  log_ = &log;
+  log.BeginPass(context_.get(), options);
+}
+
 void CEncoder::Open(COutput& output, AVDictionary* options) {
   if (output.WantsGlobalHeader()) context_->flags |= AV_CODEC_FLAG_GLOBAL_HEADER;
   const int result = avcodec_open2(context_.get(), nullptr, &options);
@@ -26,13 +31,15 @@ void CEncoder::Encode(const AVFrame* frame) {
   Check(avcodec_send_frame(context_.get(), frame), "Can't encode the film");
   for (;;) {
     const int result = avcodec_receive_packet(context_.get(), packet_.get());
+    if (log_ && result != AVERROR(EAGAIN)) log_->Note(context_.get());
     if (result == AVERROR(EAGAIN) || result == AVERROR_EOF) return;
     Check(result, "Can't encode the film");
-    if (packet_->duration == 0 && context_->codec_type == AVMEDIA_TYPE_VIDEO) packet_->duration = 1;
+    if (packet_->duration == 0 && context_->codec_type == AVMEDIA_TYPE_VIDEO)
+      packet_->duration = av_rescale_q(1, av_inv_q(context_->framerate), context_->time_base);
     Write(packet_.get());
   }
 }
 
-void CEncoder::Write(AVPacket* packet) { output_->Write(packet, context_.get(), stream_); }
+void CEncoder::Write(AVPacket* packet) { output_->Write(packet, context_->time_base, stream_); }
 
 }  // namespace AVBased

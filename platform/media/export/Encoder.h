@@ -3,6 +3,7 @@
 #include <string>
 
 #include "media/export/Output.h"
+#include "media/export/PassLog.h"
 
 namespace AVBased {
 
@@ -18,6 +19,7 @@ class CEncoder {
   const AVCodecContext* operator->() const { return context_.get(); }
   AVCodecContext* Get() { return context_.get(); }
 
+  void Learn(CPassLog& log, AVDictionary*& options);  // before Open, to take part in several passes
   void Open(COutput& output, AVDictionary* options);  // consumes the options
   void Encode(const AVFrame* frame);                  // null: the end; writes what is ready
   void Write(AVPacket* packet);  // of this stream, encoded elsewhere, in the encoder's time
@@ -27,6 +29,7 @@ class CEncoder {
   AVOwned<AVPacket> packet_ = Take(av_packet_alloc());
   COutput* output_ = nullptr;
   AVStream* stream_ = nullptr;
+  CPassLog* log_ = nullptr;
 };
 
 }  // namespace AVBased

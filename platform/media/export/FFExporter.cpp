@@ -1,22 +1,22 @@
 #include <algorithm>
-#include <optional>
+#include <functional>
+#include <mutex>
 #include <thread>
-#include <vector>
 
 #include "KavroBased/service/Guard.h"
 #include "media/Codecs.h"
-#include "media/export/AudioTrack.h"
-#include "media/export/VideoTrack.h"
+#include "media/export/FilmWriter.h"
 #include "platform/IExporter.h"
-#include "platform/IProfile.h"
 
 namespace AVBased {
 
 namespace {
 
-constexpr double longestSilence = 5000;  // ms that the sound may lag behind before it counts as absent
-
-class CFFExporter final : public IExporter, public IEncodingMuxer {
+// Its three writers are views of one: they differ in the plan that they write by.
+class CFFExporter final : public IExporter,
+                          public IEncodingMuxer,
+                          public INoEncodingMuxer,
+                          public IMultiMuxer2 {
  public:
   bool SetProfile(IProfile* profile) override {
     return Guard(false, [&] {
@@ -27,13 +27,17 @@ class CFFExporter final : public IExporter, public IEncodingMuxer {
   }
 
   bool Open(const char* path) override {
-    return Guard(false,
-                 [&] { return Open([&] { return std::make_unique<COutput>(Container(), NotNull(path)); }); });
+    return Guard(false, [&] {
+      makeOutput_ = [this, file = std::string(NotNull(path))] {
+        return std::make_unique<COutput>(Container(), file);
+      };
+      return Open(makeOutput_());
+    });
   }
 
   bool OpenStream(KavroBased::IKavroStream* stream) override {
-    return Guard(
-        false, [&] { return Open([&] { return std::make_unique<COutput>(Container(), NotNull(stream)); }); });
+    makeOutput_ = nullptr;
+    return Guard(false, [&] { return Open(std::make_unique<COutput>(Container(), NotNull(stream))); });
   }
 
   const MovieInfo* GetMovieInfo() override { return output_ ? &movie_ : nullptr; }
@@ -43,14 +47,25 @@ class CFFExporter final : public IExporter, public IEncodingMuxer {
   }
 
   IEncodingMuxer* GetEncodingMuxer() override { return this; }
-  INoEncodingMuxer* GetPacketMuxer() override { return NotOffered<INoEncodingMuxer>("Copying streams"); }
-  IMultiMuxer2* GetMultiMuxer() override { return NotOffered<IMultiMuxer2>("Writing several streams"); }
+
+  INoEncodingMuxer* GetPacketMuxer() override {
+    for (STrackPlan& track : plan_.tracks) track.remux = true;
+    return this;
+  }
+
+  IMultiMuxer2* GetMultiMuxer() override {
+    return Guard<IMultiMuxer2*>(nullptr, [&] {
+      if (!listsStreams_) Follow(PlanStreams(NotNull(profile_.get())));
+      listsStreams_ = true;
+      return this;
+    });
+  }
 
   bool Close() override {
-    return Guard(false, [&] {
-      if (!complete_) Fail([] { Throw(e_ProcessState, "The film was not written to its end"); });
+    return Writing([&] {
+      if (!complete_) Throw(e_ProcessState, "The film was not written to its end");
+      writer_.reset();
       output_.reset();
-      return true;
     });
   }
 
@@ -60,139 +75,147 @@ class CFFExporter final : public IExporter, public IEncodingMuxer {
 
   bool SetEncodingPass(int passes) override {
     return Guard(false, [&] {
-      if (passes > 1) Throw(e_NotOffered, "Encoding in several passes is not offered");
+      if (passes < 0) Throw(e_BadParameter, "Bad number of passes");
+      if (passes > 1 && !makeOutput_) Throw(e_NotOffered, "Only a file can be written in several passes");
+      passes_ = passes;
       return true;
     });
   }
 
+  void SetCodecData(int stream, const void* data, unsigned bytes) override {
+    Writing([&] {
+      plan_.tracks.at(static_cast<size_t>(stream)).source = CStreamDescription::FromCodecData(data, bytes);
+    });
+  }
+
+  void SetAudioInfo(int, const AudioFrameInfo*) override {}
+
   bool BeginWriting() override {
     return Writing([&] {
-      if (!output_ || video_ || audio_) Throw(e_ProcessState, "Open the exporter first");
-      if (HasVideo()) {
-        const int soundRate = HasAudio() ? profile_->GetAudioParam()->GetBitRate() : 0;
-        video_.emplace(*output_, profile_->GetVideoParam(), soundRate, keyTimes_, threads_);
+      if (!output_ || (writer_ && !(complete_ && makeOutput_)))
+        Throw(e_ProcessState, "Open the exporter first");
+      if (writer_) {
+        writer_.reset();
+        output_ = makeOutput_();
       }
-      if (HasAudio()) audio_.emplace(*output_, profile_->GetAudioParam());
-      output_->Begin();
+      complete_ = false;
+      start_.reset();
+      while (logs_.size() < plan_.tracks.size()) logs_.emplace_back(passes_);
+      writer_.emplace(*output_, plan_, keyTimes_, threads_, logs_);
     });
   }
 
-  bool WriteVideo(int, IRawVideoFrame* frame) override {
+  bool WriteVideo(int stream, IRawVideoFrame* frame) override {
+    return Writing([&] { Writer().Write(stream, frame, Time(NotNull(frame)->GetTimeStamp())); });
+  }
+
+  bool WriteAudio(int stream, IRawAudioFrame* frame) override {
     return Writing([&] {
-      if (!video_) Throw(e_ProcessState, "There is no picture to write");
-      video_->Write(NotNull(frame), Time(frame->GetTimeStamp()));
-      if (audio_ && video_->GetEnd() - audio_->GetEnd() > longestSilence)
-        audio_->FillUntil(video_->GetEnd() - longestSilence / 2);
+      Writer().Write(stream, frame,
+                     Time(static_cast<double>(NotNull(frame)->GetTimeStamp()) / audioTicksPerMs));
     });
   }
 
-  bool WriteAudio(int, IRawAudioFrame* frame) override {
-    return Writing([&] {
-      if (!audio_) Throw(e_ProcessState, "There is no sound to write");
-      audio_->Write(NotNull(frame), Time(static_cast<double>(frame->GetTimeStamp()) / audioTicksPerMs));
-    });
+  bool Write(int stream, ICompressedFrame* frame) override {
+    return Writing([&] { Writer().Write(stream, NotNull(frame)); });
+  }
+
+  bool Write(int stream, bool compressed, StreamType type, void* frame) override {
+    if (compressed) return Write(stream, static_cast<ICompressedFrame*>(frame));
+    if (type == stVideo) return WriteVideo(stream, static_cast<IRawVideoFrame*>(frame));
+    if (type == stAudio) return WriteAudio(stream, static_cast<IRawAudioFrame*>(frame));
+    return Writing([&] { Writer().Write(stream, NotNull(static_cast<ISubtitleFrame*>(frame))); });
   }
 
   void GetWritten(int stream, uint64_t* bytes, unsigned* ms) override {
-    if (output_) output_->GetWritten(stream, bytes, ms);
+    if (writer_) return writer_->GetWritten(stream, bytes, ms);
+    if (bytes) *bytes = 0;
+    if (ms) *ms = 0;
   }
 
   bool EndWriting() override {
     return Writing([&] {
-      if (!video_ && !audio_) Throw(e_ProcessState, "Nothing was begun");
-      if (video_) video_->End();
-      if (audio_ && video_) audio_->FillUntil(video_->GetEnd());
-      if (audio_) audio_->End();
-      output_->End();
+      Writer().End();
       complete_ = true;
     });
   }
 
  private:
-  template <class T>
-  static T* NotOffered(const char* what) {
-    return Guard<T*>(nullptr, [&]() -> T* { Throw(e_NotOffered, std::string(what) + " is not offered"); });
-  }
-
   std::string Container() const {
     IFormatParam* format = profile_ ? profile_->GetFormatParam() : nullptr;
     if (!format) Throw(e_ProcessState, "The exporter has no profile");
     return format->GetContainer() ? format->GetContainer() : "";
   }
 
-  bool HasVideo() const { return profile_->GetVideoParam() && profile_->GetFormatParam()->GetKind() != 1; }
-  bool HasAudio() const { return profile_->GetAudioParam() && profile_->GetFormatParam()->GetKind() != 2; }
-
-  template <class F>
-  bool Open(F make) {
-    output_ = make();
-    streams_.clear();
-    if (HasVideo()) {
-      IVideoParam* video = profile_->GetVideoParam();
-      StreamInfo& stream = Describe(stVideo, video->GetCodec());
-      stream.width = video->GetWidth();
-      stream.height = video->GetHeight();
-      stream.bitRate = static_cast<unsigned>(video->GetBitRate()) * 1000;
-    }
-    if (HasAudio()) {
-      IAudioParam* audio = profile_->GetAudioParam();
-      StreamInfo& stream = Describe(stAudio, audio->GetCodec());
-      stream.sampleRate = audio->GetSampleRate();
-      stream.channels = audio->GetChannels();
-      stream.bitRate = static_cast<unsigned>(audio->GetBitRate());
-    }
-    movie_.streamCount = static_cast<unsigned>(streams_.size());
-    movie_.streams = streams_.data();
+  bool Open(std::unique_ptr<COutput> output) {
+    writer_.reset();
+    output_ = std::move(output);
+    listsStreams_ = false;
+    Follow(PlanFilm(profile_.get()));
     return true;
   }
 
-  StreamInfo& Describe(StreamType type, const char* codec) {
-    StreamInfo& stream = streams_.emplace_back();
-    stream.type = type;
-    stream.id = static_cast<int>(streams_.size()) - 1;
-    stream.codec = codec;
-    return stream;
+  void Follow(SFilmPlan plan) {
+    plan_ = std::move(plan);
+    streams_.clear();
+    for (const STrackPlan& track : plan_.tracks) {
+      StreamInfo& stream = streams_.emplace_back();
+      stream.type = track.type;
+      stream.id = static_cast<int>(streams_.size()) - 1;
+      stream.codec = track.codec.c_str();
+      stream.width = track.width;
+      stream.height = track.height;
+      stream.sampleRate = track.sampleRate;
+      stream.channels = track.channels;
+      stream.bitRate = static_cast<unsigned>(track.bitRate) * (track.type == stVideo ? 1000 : 1);
+    }
+    movie_.streamCount = static_cast<unsigned>(streams_.size());
+    movie_.streams = streams_.data();
+  }
+
+  CFilmWriter& Writer() {
+    if (!writer_ || complete_) Throw(e_ProcessState, "Nothing was begun");
+    return *writer_;
   }
 
   // The first error ends the export: every later call fails with its reason.
   template <class F>
   bool Writing(F body) {
     return Guard(false, [&] {
-      if (failure_) throw *failure_;
-      Fail(body);
-      return true;
+      try {
+        if (!failed_) return body(), true;
+      } catch (...) {
+        RecordCurrentException();
+        std::call_once(failing_, [&] { failure_.Copy(GetKavroException()); });
+        failed_ = true;
+      }
+      throw failure_;
     });
-  }
-
-  template <class F>
-  void Fail(F body) {
-    if (failure_) throw *failure_;
-    try {
-      body();
-    } catch (...) {
-      RecordCurrentException();
-      failure_.emplace(GetKavroException());
-      throw *failure_;
-    }
   }
 
   // What is written first begins the output; the other stream keeps its distance to it.
   double Time(double ms) {
-    if (!start_) start_ = ms;
+    if (!start_) start_ = listsStreams_ ? 0 : ms;
     return ms - *start_;
   }
 
   Owned<IProfile> profile_;
-  std::vector<double> keyTimes_;
-  unsigned threads_ = std::max(1u, std::thread::hardware_concurrency());
-  std::unique_ptr<COutput> output_;
+  SFilmPlan plan_;
+  bool listsStreams_ = false;
   std::vector<StreamInfo> streams_;
   MovieInfo movie_;
+  std::vector<double> keyTimes_;
+  unsigned threads_ = std::max(1u, std::thread::hardware_concurrency());
+  int passes_ = 1;
+  std::deque<CPassLog> logs_;
+  std::function<std::unique_ptr<COutput>()> makeOutput_;  // for the next pass; none of a stream
+  std::unique_ptr<COutput> output_;
+  std::optional<CFilmWriter> writer_;  // after the logs and the output, which it writes to
   std::optional<double> start_;
-  std::optional<CVideoTrack> video_;  // after the output, which it writes to
-  std::optional<CAudioTrack> audio_;
-  std::optional<CBaseException> failure_;
   bool complete_ = false;
+  std::once_flag failing_;
+  CBaseException failure_;  // read once failed_ is set
+  std::atomic<bool> failed_ = false;
 };
 
 }  // namespace

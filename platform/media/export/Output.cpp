@@ -6,11 +6,16 @@
 #include <algorithm>
 #include <filesystem>
 
+extern "C" {
+#include <libavutil/avstring.h>
+}
+
 namespace AVBased {
 
 namespace {
 
 constexpr int streamBuffer = 256 * 1024;
+constexpr int64_t longestWait = 10 * AV_TIME_BASE;  // for a stream that may have nothing to say
 
 int WriteStream(void* stream, uint8_t* data, int bytes) {
   auto* to = static_cast<KavroBased::IKavroStream*>(stream);
@@ -35,6 +40,15 @@ void RefuseOpenFile(const std::string& path) {
     if (::stat(entry.path().c_str(), &open) == 0 && open.st_dev == target.st_dev &&
         open.st_ino == target.st_ino)
       Throw(e_FileOperation, path + " is being read, so it can't be written");
+}
+
+// One stamp that doesn't rise makes a muxer refuse the film. They happen where clips are joined.
+void KeepRising(AVPacket* packet, int64_t last, const AVStream* stream) {
+  if (last == AV_NOPTS_VALUE || packet->dts == AV_NOPTS_VALUE || packet->dts > last) return;
+  if (av_rescale_q(last - packet->dts, stream->time_base, AV_TIME_BASE_Q) > longestWait)
+    Throw(e_MissingStream, "The film's times run backwards");
+  packet->dts = last + 1;
+  packet->pts = std::max(packet->pts, packet->dts);
 }
 
 }  // namespace
@@ -84,9 +98,20 @@ COutput::~COutput() {
   if (!unfinished_.empty()) ::unlink(unfinished_.c_str());
 }
 
-AVStream* COutput::Add(const AVCodecContext* encoder) {
+bool COutput::TakesUnevenPictures() const {
+  return av_match_name(context_->oformat->name, "mp4,mov,ipod,3gp,matroska,flv,mpegts");
+}
+
+AVStream* COutput::NewStream() {
   AVStream* stream = avformat_new_stream(context_.get(), nullptr);
   if (!stream) throw std::bad_alloc();
+  progress_.emplace_back();
+  return stream;
+}
+
+AVStream* COutput::Add(const AVCodecContext* encoder) {
+  AVStream* stream = NewStream();
+  if (encoder->codec_type == AVMEDIA_TYPE_SUBTITLE) fedEvenly_ = false;
   Check(avcodec_parameters_from_context(stream->codecpar, encoder), "Can't describe the stream");
 #if LIBAVCODEC_VERSION_INT < AV_VERSION_INT(60, 31, 102)   // later the parameters hold it
   for (int i = 0; i < encoder->nb_coded_side_data; ++i) {  // among it the buffer size that a DVD tells
@@ -101,30 +126,74 @@ AVStream* COutput::Add(const AVCodecContext* encoder) {
   return stream;
 }
 
+AVStream* COutput::Add(const CStreamDescription& copied) {
+  AVStream* stream = NewStream();
+  fedEvenly_ = false;
+  copied.Describe(stream);
+  // The code of one kind of file may mean nothing in another.
+  AVCodecParameters& codec = *stream->codecpar;
+  if (av_codec_get_id(context_->oformat->codec_tag, codec.codec_tag) != codec.codec_id) codec.codec_tag = 0;
+  if (avformat_query_codec(context_->oformat, codec.codec_id, FF_COMPLIANCE_NORMAL) == 0 &&
+      av_match_name(context_->oformat->name, "mp4,ipod,webm"))
+    Throw(e_NotOffered, std::string("A file of the format ") + context_->oformat->name + " can't hold " +
+                            avcodec_get_name(codec.codec_id));
+  return stream;
+}
+
+void COutput::Label(const SStreamParams& wanted) {
+  AVStream* stream = context_->streams[context_->nb_streams - 1];
+  if (!wanted.language.empty()) av_dict_set(&stream->metadata, "language", wanted.language.c_str(), 0);
+  // Matroska names codecs in words of its own.
+  if (wanted.fourCC == 0 || av_match_name(context_->oformat->name, "matroska,webm")) return;
+  stream->codecpar->codec_tag = wanted.fourCC;
+  context_->strict_std_compliance = FF_COMPLIANCE_UNOFFICIAL;  // else the muxer puts its own choice there
+}
+
+void COutput::AddChapters(const std::vector<SChapterParams>& chapters) {
+  for (const SChapterParams& wanted : chapters) {
+    if (wanted.start < 0 || wanted.end < wanted.start)
+      Throw(e_BadParameter, "Bad times of the chapter \"" + wanted.name + "\"");
+    auto* chapter = static_cast<AVChapter*>(av_mallocz(sizeof(AVChapter)));
+    if (!chapter || av_dynarray_add_nofree(&context_->chapters,
+                                           reinterpret_cast<int*>(&context_->nb_chapters), chapter) < 0) {
+      av_free(chapter);
+      throw std::bad_alloc();
+    }
+    *chapter = {context_->nb_chapters, {1, 1000}, wanted.start, wanted.end, nullptr};
+    av_dict_set(&chapter->metadata, "title", wanted.name.c_str(), 0);
+    if (!wanted.language.empty()) av_dict_set(&chapter->metadata, "language", wanted.language.c_str(), 0);
+  }
+}
+
 void COutput::Begin() {
+  if (context_->nb_streams == 0) Throw(e_BadParameter, "There is no stream to write");
   AVDictionary* options = nullptr;
   if (isDVD_) {
     context_->packet_size = 2048;
     context_->max_delay = 700000;  // µs
     av_dict_set_int(&options, "muxrate", 10080000, 0);
   }
-  context_->max_interleave_delta = 0;  // waits for the other stream, however late it is
+  // 0 waits for the other stream, however late it is, and holds all packets until then.
+  context_->max_interleave_delta = fedEvenly_ ? 0 : longestWait;
   const int result = avformat_write_header(context_.get(), &options);
   av_dict_free(&options);
   Check(result, "Can't begin the file");
 }
 
-void COutput::Write(AVPacket* packet, const AVCodecContext* encoder, const AVStream* stream) {
+void COutput::Write(AVPacket* packet, AVRational timeBase, const AVStream* stream) {
   Progress& progress = progress_.at(static_cast<size_t>(stream->index));
   const int size = packet->size;
   const int64_t end = packet->pts + packet->duration;
-  const auto ms =
-      static_cast<unsigned>(std::max<int64_t>(0, av_rescale_q(end, encoder->time_base, {1, 1000})));
+  const auto ms = static_cast<unsigned>(std::max<int64_t>(0, av_rescale_q(end, timeBase, {1, 1000})));
   packet->stream_index = stream->index;
-  av_packet_rescale_ts(packet, encoder->time_base, stream->time_base);
+  av_packet_rescale_ts(packet, timeBase, stream->time_base);
   {
     std::lock_guard lock(mutex_);
+    KeepRising(packet, progress.decoded, stream);
+    progress.decoded = packet->dts;
     Check(av_interleaved_write_frame(context_.get(), packet), "Can't write the film");
+    payload_ += size;
+    overhead_ = static_cast<uint64_t>(std::max<int64_t>(avio_tell(context_->pb) - payload_, 0));
   }
   progress.bytes += static_cast<unsigned>(size);
   progress.ms = std::max<unsigned>(progress.ms, ms);
@@ -140,7 +209,8 @@ void COutput::End() {
 
 void COutput::GetWritten(int stream, uint64_t* bytes, unsigned* ms) const {
   const bool known = stream >= 0 && static_cast<size_t>(stream) < progress_.size();
-  if (bytes) *bytes = known ? progress_[static_cast<size_t>(stream)].bytes.load() : 0;
+  if (bytes)
+    *bytes = known ? progress_[static_cast<size_t>(stream)].bytes + (stream == 0 ? overhead_.load() : 0) : 0;
   if (ms) *ms = known ? progress_[static_cast<size_t>(stream)].ms.load() : 0;
 }
 

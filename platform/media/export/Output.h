@@ -1,14 +1,15 @@
 #pragma once
 
-#include <array>
 #include <atomic>
+#include <deque>
 #include <memory>
 #include <mutex>
 #include <string>
 
 #include "KavroBased/IKavroStream.h"
 #include "KavroBased/service/Exception.h"
-#include "media/import/Handles.h"
+#include "avsrcutils/StreamParams.h"
+#include "media/import/StreamDescription.h"
 
 namespace AVBased {
 
@@ -23,9 +24,16 @@ class COutput {
   bool IsDVD() const { return isDVD_; }
   bool WantsGlobalHeader() const { return context_->oformat->flags & AVFMT_GLOBALHEADER; }
 
-  AVStream* Add(const AVCodecContext* encoder);  // all of them before Begin
+  bool TakesUnevenPictures() const;
+
+  // All of these before Begin.
+  AVStream* Add(const AVCodecContext* encoder);
+  AVStream* Add(const CStreamDescription& copied);
+  void Label(const SStreamParams& wanted);  // the stream added last gets its language and its code
+  void AddChapters(const std::vector<SChapterParams>& chapters);
+
   void Begin();
-  void Write(AVPacket* packet, const AVCodecContext* encoder, const AVStream* stream);  // takes the content
+  void Write(AVPacket* packet, AVRational timeBase, const AVStream* stream);  // takes the content
   void End();  // writes what is left and closes: only then is the file complete
 
   void GetWritten(int stream, uint64_t* bytes, unsigned* ms) const;  // from any thread
@@ -37,16 +45,21 @@ class COutput {
   struct Progress {
     std::atomic<uint64_t> bytes = 0;
     std::atomic<unsigned> ms = 0;
+    int64_t decoded = AV_NOPTS_VALUE;  // the last packet's stamp
   };
 
   void Make(const std::string& container, const std::string& path);
+  AVStream* NewStream();
 
   std::unique_ptr<AVFormatContext, EndContext> context_;
   bool isStream_ = false;
   std::string unfinished_;  // the file that goes with this object unless it gets complete
   bool isDVD_ = false;
-  std::mutex mutex_;  // of the context while packets are written
-  std::array<Progress, 8> progress_;
+  std::mutex mutex_;       // of the context while packets are written
+  bool fedEvenly_ = true;  // every stream goes on to the end without long gaps
+  std::deque<Progress> progress_;
+  int64_t payload_ = 0;                 // bytes of all packets
+  std::atomic<uint64_t> overhead_ = 0;  // what the file holds beside them
 };
 
 // Throws when `result` is one of FFmpeg's errors; "what" is what couldn't be done.

@@ -6,7 +6,6 @@
 
 #include "KavroBased/service/Exception.h"
 #include "frame/FFmpegFrame.h"
-#include "platform/IProfile.h"
 
 namespace AVBased {
 
@@ -31,11 +30,17 @@ AVRational SampleAspect(const char* display, int width, int height) {
   return aspect;
 }
 
-PixelFormat EncoderFormat(const AVCodec* codec) {
+// None: the encoder takes no format of ours.
+std::optional<PixelFormat> EncoderFormat(const AVCodec* codec) {
   for (const PixelFormat format : {pfYUV420P, pfYUV422P, pfYUV444P, pfYUV411P, pfBGRA, pfRGB24})
     for (const AVPixelFormat* taken = codec->pix_fmts; !taken || *taken != AV_PIX_FMT_NONE; ++taken)
       if (!taken || *taken == ToAVPixelFormat(format)) return format;
-  Throw(e_NotOffered, std::string("Pictures can't be encoded as ") + codec->name);
+  return std::nullopt;
+}
+
+// Phones slow down in the dark. Their codecs tell when each picture comes; most others only count them.
+bool TakesUnevenPictures(const AVCodec* codec) {
+  return codec->id == AV_CODEC_ID_H264 || codec->id == AV_CODEC_ID_HEVC;
 }
 
 // What the film takes on a disc shall be what its rates promise, so the encoder gets less: the packets'
@@ -60,25 +65,28 @@ void KeepToDVD(AVCodecContext* encoder, int64_t soundRate, AVDictionary*& option
 
 }  // namespace
 
-CVideoTrack::CVideoTrack(COutput& output, IVideoParam* wanted, int soundRate,
-                         const std::vector<double>& keyTimes, unsigned threads)
-    : encoder_(FindEncoder(wanted->GetCodec() ? wanted->GetCodec() : "", AVMEDIA_TYPE_VIDEO)),
-      plan_(wanted->GetHeight() == 480 ? 18 : 15) {
+CVideoTrack::CVideoTrack(COutput& output, const STrackPlan& wanted, int soundRate,
+                         const std::vector<double>& keyTimes, unsigned threads, CPassLog& log)
+    : encoder_(FindEncoder(wanted.codec, AVMEDIA_TYPE_VIDEO)), plan_(wanted.height == 480 ? 18 : 15) {
   const AVCodec* codec = encoder_->codec;
-  const PixelFormat format = EncoderFormat(codec);
-  const AVRational rate = ExactRate(codec, wanted->GetFrameRate());
-  rate_ = av_q2d(rate);
-  encoder_->width = wanted->GetWidth();
-  encoder_->height = wanted->GetHeight();
+  const std::optional<PixelFormat> taken = EncoderFormat(codec);
+  const PixelFormat format = taken.value_or(pfYUV420P);
+  const AVRational rate = ExactRate(codec, wanted.frameRate);
+  if (wanted.keepsTimes && TakesUnevenPictures(codec) && output.TakesUnevenPictures()) placesPerPicture_ = 4;
+  rate_ = av_q2d(rate) * placesPerPicture_;
+  encoder_->width = wanted.width;
+  encoder_->height = wanted.height;
   if (encoder_->width < 2 || encoder_->height < 2) Throw(e_BadParameter, "Bad picture size");
-  encoder_->pix_fmt = ToAVPixelFormat(format);
+  encoder_->pix_fmt = taken ? ToAVPixelFormat(format) : codec->pix_fmts[0];
   encoder_->framerate = rate;
-  encoder_->time_base = av_inv_q(rate);
-  encoder_->sample_aspect_ratio = SampleAspect(wanted->GetAspect(), encoder_->width, encoder_->height);
-  encoder_->bit_rate = int64_t{wanted->GetBitRate()} * 1000;
+  encoder_->time_base = av_inv_q(av_mul_q(rate, {placesPerPicture_, 1}));
+  encoder_->sample_aspect_ratio = SampleAspect(wanted.aspect.c_str(), encoder_->width, encoder_->height);
+  encoder_->bit_rate = int64_t{wanted.bitRate} * 1000;
   encoder_->colorspace = AVCOL_SPC_SMPTE170M;
-  encoder_->thread_count = output.IsDVD() ? 1 : static_cast<int>(threads);
   AVDictionary* options = nullptr;
+  av_dict_parse_string(&options, wanted.options.c_str(), "=", ":", 0);
+  if (!output.IsDVD()) encoder_.Learn(log, options);  // a disc's pictures look ahead by themselves
+  encoder_->thread_count = output.IsDVD() ? 1 : static_cast<int>(threads);
   if (output.IsDVD()) KeepToDVD(encoder_.Get(), soundRate, options);
   encoder_.Open(output, options);
   if (output.IsDVD()) pieces_.emplace(encoder_, encoder_->bit_rate, std::clamp(threads / 2, 1u, 8u));
@@ -112,7 +120,8 @@ void CVideoTrack::Rethrow() {
 void CVideoTrack::Write(IRawVideoFrame* frame, double ms) {
   Rethrow();
   // Each place shows the picture next to its time; 0.45 lets the later of two equally near ones win.
-  const long long place = lastPlace_ < 0 ? 0 : static_cast<long long>(std::floor(ms * rate_ / 1000 + 0.45));
+  long long place = lastPlace_ < 0 ? 0 : static_cast<long long>(std::floor(ms * rate_ / 1000 + 0.45));
+  if (placesPerPicture_ > 1) place = std::max(place, lastPlace_ + 1);
   endMs_ = std::max(endMs_,
                     ms + double{1} * frame->GetDuration() * std::max(1u, frame->GetDuplicatedCount(nullptr)));
   if (place <= lastPlace_) return;
@@ -145,7 +154,8 @@ void CVideoTrack::Encode(AVFrame* pixels, long long from, long long to) {
     }
     pixels->pts = place;
     pixels->pict_type = plan_.IsKey(place) ? AV_PICTURE_TYPE_I : AV_PICTURE_TYPE_NONE;
-    encoder_.Encode(pixels);
+    encoder_.Encode(finisher_.Finish(pixels, encoder_.Get()));
+    if (placesPerPicture_ > 1) return;
   }
 }
 

@@ -7,10 +7,10 @@
 
 #include "media/export/CPieceWriter.h"
 #include "media/export/Encoder.h"
+#include "media/export/FilmPlan.h"
 #include "media/export/GroupPlan.h"
+#include "media/export/PictureFinisher.h"
 #include "media/export/PictureQueue.h"
-
-struct IVideoParam;
 
 namespace AVBased {
 
@@ -19,8 +19,8 @@ namespace AVBased {
 class CVideoTrack {
  public:
   // soundRate: bit/s that the sound beside it takes.
-  CVideoTrack(COutput& output, IVideoParam* wanted, int soundRate, const std::vector<double>& keyTimes,
-              unsigned threads);
+  CVideoTrack(COutput& output, const STrackPlan& wanted, int soundRate, const std::vector<double>& keyTimes,
+              unsigned threads, CPassLog& log);
   ~CVideoTrack();
 
   void Write(IRawVideoFrame* frame, double ms);  // in the output's time; throws also what failed meanwhile
@@ -35,7 +35,9 @@ class CVideoTrack {
   CEncoder encoder_;
   std::optional<CPieceWriter> pieces_;  // does the encoding for a DVD
   CGroupPlan plan_;
-  double rate_ = 25;
+  double rate_ = 25;          // places a second
+  int placesPerPicture_ = 1;  // more: pictures keep their own times, and none is repeated
+  CPictureFinisher finisher_;
   std::unique_ptr<CPictureQueue> queue_;
   long long lastPlace_ = -1;
   double endMs_ = 0;

@@ -70,4 +70,15 @@ inline Fields FieldsOf(const AVFrame* frame) {
 #endif
 }
 
+inline void SetFields(AVFrame* frame, Fields fields) {
+#if LIBAVUTIL_VERSION_INT >= AV_VERSION_INT(58, 7, 100)
+  frame->flags &= ~(AV_FRAME_FLAG_INTERLACED | AV_FRAME_FLAG_TOP_FIELD_FIRST);
+  frame->flags |=
+      fields.interlaced * AV_FRAME_FLAG_INTERLACED | fields.topFirst * AV_FRAME_FLAG_TOP_FIELD_FIRST;
+#else
+  frame->interlaced_frame = fields.interlaced;
+  frame->top_field_first = fields.topFirst;
+#endif
+}
+
 }  // namespace AVBased

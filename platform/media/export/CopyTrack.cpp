@@ -1,0 +1,60 @@
+#include "media/export/CopyTrack.h"
+
+#include <cstring>
+
+#include "media/import/Film.h"
+
+namespace AVBased {
+
+namespace {
+
+static_assert(noAudioTime == AV_NOPTS_VALUE);
+
+const SFilePacket* FilePacketOf(ICompressedFrame* frame) {
+  return static_cast<const SFilePacket*>(frame->GetInterface(filePacketName));
+}
+
+}  // namespace
+
+void FillPacket(AVPacket* packet, ICompressedFrame* frame) {
+  av_packet_unref(packet);
+  if (const SFilePacket* file = FilePacketOf(frame)) {
+    Check(av_packet_ref(packet, file->packet), "Can't copy the packet");
+  } else {
+    Check(av_new_packet(packet, static_cast<int>(frame->GetSize())), "Can't copy the packet");
+    std::memcpy(packet->data, frame->GetFrameData(), frame->GetSize());
+    if (frame->IsKeyFrame()) packet->flags |= AV_PKT_FLAG_KEY;
+  }
+  packet->pts = frame->GetPresentTimeStamp();
+  packet->dts = frame->GetDecompressTimeStamp();
+  if (packet->pts == AV_NOPTS_VALUE) packet->pts = packet->dts;
+  if (packet->dts == AV_NOPTS_VALUE) packet->dts = packet->pts;
+  if (packet->dts == AV_NOPTS_VALUE) Throw(e_MissingStream, "A packet has no time");
+  packet->duration = frame->GetDuration();
+  packet->pos = -1;
+}
+
+const CStreamDescription* DescriptionOf(ICompressedFrame* frame) {
+  const SFilePacket* file = FilePacketOf(frame);
+  return file ? file->stream : nullptr;
+}
+
+CCopyTrack::CCopyTrack(COutput& output, std::shared_ptr<const CStreamDescription> source)
+    : output_(output), source_(std::move(source)), stream_(output.Add(*source_)) {}
+
+void CCopyTrack::Write(ICompressedFrame* frame) {
+  if (const CStreamDescription* from = DescriptionOf(frame); from && from != source_.get()) {
+    if (!source_->Continues(*from))
+      Throw(e_BadParameter, "Clips that were encoded differently can't be copied into one stream");
+    source_ = from->shared_from_this();
+  }
+  FillPacket(packet_.get(), frame);
+  // Where clips are joined, the run-up of the second one's sound lies in the first.
+  if (stream_->codecpar->codec_type == AVMEDIA_TYPE_AUDIO && packet_->dts <= last_ &&
+      last_ - packet_->dts < ticksPerSecond)
+    return;
+  last_ = packet_->dts;
+  output_.Write(packet_.get(), ticks, stream_);
+}
+
+}  // namespace AVBased

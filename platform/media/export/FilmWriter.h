@@ -1,0 +1,46 @@
+#pragma once
+
+#include <deque>
+#include <optional>
+
+#include "media/export/AudioTrack.h"
+#include "media/export/CopyTrack.h"
+#include "media/export/SubtitleTrack.h"
+#include "media/export/VideoTrack.h"
+
+namespace AVBased {
+
+// One pass over an output: its tracks from the file's header to its end. Tracks are named by their place in
+// the plan. Decoded pictures and sound come from one thread, all else may come from another. Everything
+// throws.
+class CFilmWriter {
+ public:
+  // logs: one for each track; they and the output outlive this.
+  CFilmWriter(COutput& output, const SFilmPlan& plan, const std::vector<double>& keyTimes, unsigned threads,
+              std::deque<CPassLog>& logs);
+
+  void Write(int track, IRawVideoFrame* frame, double ms);  // in the output's time
+  void Write(int track, IRawAudioFrame* frame, double ms);
+  void Write(int track, ISubtitleFrame* frame);
+  void Write(int track, ICompressedFrame* frame);
+  void End();
+
+  void GetWritten(int track, uint64_t* bytes, unsigned* ms) const;  // from any thread
+
+ private:
+  struct STrack {  // at most one of them
+    std::optional<CVideoTrack> video;
+    std::optional<CAudioTrack> audio;
+    std::optional<CSubtitleTrack> subtitles;
+    std::optional<CCopyTrack> copy;
+    int stream = noStream;  // of the file
+  };
+
+  template <class T>
+  T& At(int track, std::optional<T> STrack::*kind);
+
+  COutput& output_;
+  std::deque<STrack> tracks_;
+};
+
+}  // namespace AVBased
