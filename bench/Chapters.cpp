@@ -5,6 +5,16 @@
 #include "Bench.h"
 #include "ProjectMgr/CRZMediaSrcMgr.h"
 
+namespace {
+
+double OwnMs() {  // of this thread's processor, which other work on the machine changes little
+  timespec time;
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+  return static_cast<double>(time.tv_sec) * 1e3 + static_cast<double>(time.tv_nsec) / 1e6;
+}
+
+}  // namespace
+
 int main() {
   const CBenchFolder folder;
   MakeFilm(folder / "film.mp4", 20);
@@ -27,13 +37,15 @@ int main() {
   for (const int count : {3, 18}) {
     QElapsedTimer clock;
     clock.start();
+    double busy = -OwnMs();
     const Owned<CRZTitleItem> copy(title->Clone());
     copy->DevideChaptersEvenly(count);
     manager.slot_setTitleChapters(title, copy->GetChapters());
     const double held = static_cast<double>(clock.nsecsElapsed()) / 1e6;
+    busy += OwnMs();
     missing = count - 1;  // the first one has the title's
     loop.exec();
     const double all = static_cast<double>(clock.nsecsElapsed()) / 1e6;
-    std::printf("%d chapters: %.3f (%.0f ms of %.0f)\n", count, held / all, held, all);
+    std::printf("%d chapters: %.3f (%.0f ms of %.0f, busy for %.0f)\n", count, held / all, held, all, busy);
   }
 }
