@@ -40,3 +40,7 @@ QString ChoosePictureFile(QWidget* over) {
 QString ChooseMusicFile(QWidget* over) {
   return ChooseFile(over, Setting(VARIABLE_INFO_AUDIOFILE_FILTER), VARIABLE_INFO_AUDIOREPLACEFILE_PATH);
 }
+
+QString ChooseWatermarkFile(QWidget* over) {
+  return ChooseFile(over, Setting(VARIABLE_INFO_WATERMARK_FILTER), VARIABLE_INFO_IMPORTFILE_PATH);
+}

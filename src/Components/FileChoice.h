@@ -9,3 +9,4 @@ class QWidget;
 QString ChooseVideoFile(QWidget* over);
 QString ChoosePictureFile(QWidget* over);
 QString ChooseMusicFile(QWidget* over);
+QString ChooseWatermarkFile(QWidget* over);
