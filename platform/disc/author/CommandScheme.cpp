@@ -72,8 +72,10 @@ std::string CCommandScheme::Command(const DiscButton& button, int ownTitle) cons
 }
 
 std::string CCommandScheme::MenuStreams() const {
-  std::string streams =
-      std::string("<video format=\"") + standard_.Name() + "\" aspect=\"" + standard_.Aspect() + "\"";
+  // Where there is no page to take the resolution from, dvdauthor would write reserved values.
+  const std::string streams = std::string("<video format=\"") + standard_.Name() + "\" aspect=\"" +
+                              standard_.Aspect() + "\" resolution=\"" + Number(standard_.width) + "x" +
+                              Number(standard_.height) + "\"";
   if (!standard_.isWide) return streams + "/>\n";
   // Wide pages are also shown letterboxed, where the highlights lie elsewhere.
   return streams +
