@@ -51,16 +51,12 @@ int64_t RateInDVD(int64_t video, int64_t sound) {
                            100000);
 }
 
-// What every set-top player can decode: a bit rate that the drive delivers, a buffer that holds the pictures,
-// and groups that stand on their own.
-void KeepToDVD(AVCodecContext* encoder, int64_t soundRate, AVDictionary*& options) {
+// What every set-top player can decode: a bit rate that the drive delivers, and a buffer that holds the
+// pictures.
+void KeepToDVD(AVCodecContext* encoder, int64_t soundRate) {
   encoder->rc_max_rate = 9000000;
   encoder->rc_buffer_size = 1835008;
   encoder->bit_rate = std::min(RateInDVD(encoder->bit_rate, soundRate), encoder->rc_max_rate);
-  encoder->max_b_frames = 0;  // this encoder's B pictures take time and bits without looking better
-  encoder->gop_size = 600;    // never reached: the plan opens the groups
-  encoder->flags |= AV_CODEC_FLAG_CLOSED_GOP;
-  av_dict_set_int(&options, "sc_threshold", 1000000000, 0);  // closed groups can't be cut at scenes
 }
 
 }  // namespace
@@ -87,9 +83,9 @@ CVideoTrack::CVideoTrack(COutput& output, const STrackPlan& wanted, int soundRat
   av_dict_parse_string(&options, wanted.options.c_str(), "=", ":", 0);
   if (!output.IsDVD()) encoder_.Learn(log, options);  // a disc's pictures look ahead by themselves
   encoder_->thread_count = output.IsDVD() ? 1 : static_cast<int>(threads);
-  if (output.IsDVD()) KeepToDVD(encoder_.Get(), soundRate, options);
+  if (output.IsDVD()) KeepToDVD(encoder_.Get(), soundRate);
   encoder_.Open(output, options);
-  if (output.IsDVD()) pieces_.emplace(encoder_, encoder_->bit_rate, std::clamp(threads / 2, 1u, 8u));
+  if (output.IsDVD()) groups_.emplace(encoder_, threads > 2 ? 12000 : 2400, threads);
 
   std::vector<long long> keys;
   for (const double ms : keyTimes) keys.push_back(PictureFrom(ms, rate_));
@@ -143,13 +139,13 @@ void CVideoTrack::EncodeAll() {
     Encode(shown->pixels.get(), shown->place, next ? next->place : end_.load());
     shown = std::move(next);
   }
-  pieces_ ? pieces_->End() : encoder_.Encode(nullptr);
+  groups_ ? groups_->End() : encoder_.Encode(nullptr);
 }
 
 void CVideoTrack::Encode(AVFrame* pixels, long long from, long long to) {
   for (long long place = from; place < to; ++place) {
-    if (pieces_) {
-      pieces_->Add(pixels, plan_.StartsGroup(place));
+    if (groups_) {
+      groups_->Add(pixels, plan_.StartsGroup(place));
       continue;
     }
     pixels->pts = place;

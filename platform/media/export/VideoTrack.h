@@ -5,12 +5,12 @@
 #include <optional>
 #include <thread>
 
-#include "media/export/CPieceWriter.h"
 #include "media/export/Encoder.h"
 #include "media/export/FilmPlan.h"
 #include "media/export/GroupPlan.h"
 #include "media/export/PictureFinisher.h"
 #include "media/export/PictureQueue.h"
+#include "media/export/dvd/GroupWriter.h"
 
 namespace AVBased {
 
@@ -33,7 +33,7 @@ class CVideoTrack {
   void Rethrow();
 
   CEncoder encoder_;
-  std::optional<CPieceWriter> pieces_;  // does the encoding for a DVD
+  std::optional<CGroupWriter> groups_;  // does the encoding for a DVD
   CGroupPlan plan_;
   double rate_ = 25;          // places a second
   int placesPerPicture_ = 1;  // more: pictures keep their own times, and none is repeated

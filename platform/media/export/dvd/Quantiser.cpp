@@ -1,0 +1,24 @@
+#include "media/export/dvd/Quantiser.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace AVBased {
+
+const std::vector<Quantiser>& Ladder() {
+  static const std::vector<Quantiser> ladder = [] {
+    constexpr int largestScale = 20, largestWeight = 255;
+    std::vector<Quantiser> rungs;
+    for (double step = 0.75; step * 16 < largestScale * largestWeight; step *= 1.06) {
+      // The encoder weighs bits against errors by the scale alone, so the weight stays near 16 while it can.
+      const int scale = std::clamp(2 * static_cast<int>(std::lround(step / 2)), 2, largestScale);
+      const Quantiser next{scale, static_cast<int>(std::lround(16 * step / scale))};
+      if (rungs.empty() || next.Step() > rungs.back().Step()) rungs.push_back(next);
+    }
+    rungs.push_back({largestScale, largestWeight, true});
+    return rungs;
+  }();
+  return ladder;
+}
+
+}  // namespace AVBased
