@@ -14,6 +14,9 @@ struct ConvertTaskInfo;
 // time stamps alone. The first write error is kept: every later call returns false with its reason.
 struct IEncodingMuxer {
   virtual void SetThreadCount(unsigned) = 0;
+  // How much of a DVD's film is seen before its bits are shared out; 12 s unless set. Less takes less memory,
+  // 16 MB a second, and does for a film that is much the same throughout.
+  virtual void SetLookAhead(unsigned ms) = 0;
   // Each pass gets the same frames, and writes the file anew with what the one before has learnt.
   virtual bool SetEncodingPass(int passes) = 0;
   virtual bool BeginWriting() = 0;

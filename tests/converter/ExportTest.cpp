@@ -72,6 +72,7 @@ struct Studio final : EmptyManager, IAVSource, IExporter, IEncodingMuxer {
   IMultiMuxer2* GetMultiMuxer() override { return nullptr; }
   bool Close() override { return true; }
 
+  void SetLookAhead(unsigned) override {}
   void SetThreadCount(unsigned) override {}
   bool SetEncodingPass(int) override { return true; }
   bool BeginWriting() override { return true; }

@@ -106,11 +106,13 @@ void CMenuPages::Drop(size_t menu) {
 PageVideos CMenuPages::Encode(const Page& page, const std::string& name) {
   double reached = 0;
   const unsigned threads = pages_.size() < settings_.threads ? 2 : 1;
-  const TimelineEncoder encoder{settings_.manager, profiles_[page.menu].get(), threads, [&](double ms) {
+  const TimelineEncoder encoder{settings_.manager, profiles_[page.menu].get(), threads,
+                                [&](double ms) {
                                   settings_.helpers->ThrowIfCancelled();
                                   settings_.progress(page.menu, ms - reached);
                                   reached = ms;
-                                }};
+                                },
+                                true};
   PageVideos videos;
   if (!page.page->intro.empty()) {
     videos.intro = name + "-intro.mpg";

@@ -34,6 +34,7 @@ void TimelineEncoder::Encode(const std::string& timeline, const std::vector<doub
   exporter->SetKeyFrames(keyTimes.data(), static_cast<unsigned>(keyTimes.size()));
   IEncodingMuxer* muxer = exporter->GetEncodingMuxer();
   muxer->SetThreadCount(threads);
+  if (isMenu) muxer->SetLookAhead(1800);
   need(muxer->BeginWriting());
 
   double soundMs = 0, pictureMs = 0;

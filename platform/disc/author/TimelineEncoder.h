@@ -18,6 +18,7 @@ struct TimelineEncoder {
   unsigned threads = 1;
   // Called now and then with the film time reached, ms; what it throws ends the work.
   std::function<void(double ms)> progress;
+  bool isMenu = false;  // several are encoded at once, and have no scenes to look ahead for
 
   double GetLength(const std::string& timeline) const;  // ms
   void Encode(const std::string& timeline, const std::vector<double>& keyTimes,

@@ -73,6 +73,10 @@ class CFFExporter final : public IExporter,
 
   void SetThreadCount(unsigned count) override { threads_ = std::clamp(count, 1u, 64u); }
 
+  void SetLookAhead(unsigned ms) override {
+    for (STrackPlan& track : plan_.tracks) track.lookAhead = ms;
+  }
+
   bool SetEncodingPass(int passes) override {
     return Guard(false, [&] {
       if (passes < 0) Throw(e_BadParameter, "Bad number of passes");

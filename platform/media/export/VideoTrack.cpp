@@ -85,7 +85,7 @@ CVideoTrack::CVideoTrack(COutput& output, const STrackPlan& wanted, int soundRat
   encoder_->thread_count = output.IsDVD() ? 1 : static_cast<int>(threads);
   if (output.IsDVD()) KeepToDVD(encoder_.Get(), soundRate);
   encoder_.Open(output, options);
-  if (output.IsDVD()) groups_.emplace(encoder_, threads > 2 ? 12000 : 2400, threads);
+  if (output.IsDVD()) groups_.emplace(encoder_, wanted.lookAhead, threads);
 
   std::vector<long long> keys;
   for (const double ms : keyTimes) keys.push_back(PictureFrom(ms, rate_));
