@@ -9,8 +9,8 @@ namespace AVBased {
 struct STrackPlan : SStreamParams {
   std::string options;      // for the encoder, "name=value:name=value"
   bool keepsTimes = false;  // pictures stay at their own times where the file can tell those
-  unsigned lookAhead = 12000;                        // ms, of a DVD's pictures
   std::shared_ptr<const CStreamDescription> source;  // of what is copied, and of subtitles
+  unsigned lookAhead = 12000;                        // ms, of a DVD's pictures
 };
 
 struct SFilmPlan {
