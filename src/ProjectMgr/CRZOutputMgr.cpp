@@ -24,6 +24,11 @@ CRZOutputMgr::CRZOutputMgr(QObject* parent) : QObject(parent), m_cores(KavroBase
 
 CRZOutputMgr::~CRZOutputMgr() { SaveOutputVarInfo(); }
 
+MenuMode MenuModeOf(const CRZMenuMgr& menus) {
+  if (menus.NoMenu()) return e_WithoutMenus;
+  return menus.GetEnableChapterMenu() ? e_TitleAndChapterMenus : e_TitleMenus;
+}
+
 void CRZOutputMgr::SetMenuMgr(CRZMenuMgr* menus) {
   m_menus = menus;
   connect(menus, &CRZMenuMgr::signal_DVDRatioChanged, this, &CRZOutputMgr::slot_DVDRatioChanged);

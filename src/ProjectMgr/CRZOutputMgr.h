@@ -31,6 +31,8 @@ enum DVDCreateType {
   e_CreateAll = 6,
 };
 
+MenuMode MenuModeOf(const CRZMenuMgr& menus);  // as its switches stand
+
 // What the user wants on the disc and where it shall go, and the hand-over of all that, with the titles and
 // their menu, to the disc creator. Most choices outlive the program.
 class CRZOutputMgr : public QObject {

@@ -44,6 +44,7 @@ CProject::CProject(const CServices& services, const QString& appFolder) {
   output.SetAVManager(media);
   output.SetSourceData(&data);
   output.SetMenuMgr(&menus);
+  output.SetMenuMode(MenuModeOf(menus));  // for a user who never opens the Menu page
   output.SetDiskProjectInterface(services.discProject);
   output.SetNTSCProfile(services.ntsc.get());
   output.SetPALProfile(services.pal.get());

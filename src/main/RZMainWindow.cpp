@@ -24,6 +24,7 @@
 #include "SourceDataWidget/VRZSourceDataWidget.h"
 #include "SourceDataWidget/VRZSourcePageWidget.h"
 #include "main/CBurning.h"
+#include "main/CMenuEditing.h"
 #include "main/CPreviewing.h"
 #include "main/CurrentSkin.h"
 #include "ui_RZMainWindow.h"
@@ -54,13 +55,11 @@ RZMainWindow::RZMainWindow(IProductPlatform* platform, QWidget* parent)
   m_ui->setupUi(this);
   initMainToolBar();
   initSourcePage();
+  initMenuEditPage();
   AddPage(
       m_ui->btnBurnPage, [this] { return GetBurning().GetPage(); }, false, true);
   connect(m_ui->btnQucikburn, &QToolButton::clicked, this, &RZMainWindow::slot_ActBurnDisc);
   m_ui->btnSourcePage->click();
-  connect(&m_project->menus, &CRZMenuMgr::signal_EnalbeMenuStateChanged, this,
-          &RZMainWindow::updateOutputMenuMode);
-  updateOutputMenuMode();
 
   m_ui->frameSizeCalc->SetOutputMgr(&m_project->output);
   connect(&m_project->sources, &CRZMediaSrcMgr::signal_TitleTotalDurationChanged, m_ui->frameSizeCalc,
@@ -199,12 +198,14 @@ void RZMainWindow::MakeEditor(IRZSourceItem::SourceType type) {
   }
 }
 
-// As long as nobody can choose it on a page: menus as deep as the menu manager has them.
-void RZMainWindow::updateOutputMenuMode() {
-  const CRZMenuMgr& menus = m_project->menus;
-  m_project->output.SetMenuMode(menus.NoMenu()                 ? e_WithoutMenus
-                                : menus.GetEnableChapterMenu() ? e_TitleAndChapterMenus
-                                                               : e_TitleMenus);
+void RZMainWindow::initMenuEditPage() {
+  const auto make = [this] {
+    m_menuEditing = std::make_unique<CMenuEditing>(this, m_services->media.get(), *m_project);
+    return m_menuEditing->GetPage();
+  };
+  AddPage(m_ui->btnMenuPage, make, true, true);
+  connect(m_ui->btnMenuPage, &QAbstractButton::clicked, this,
+          [this] { m_menuEditing->GetPage()->ShowMenuEditPage(); });
 }
 
 // ---- Menus and tool bar

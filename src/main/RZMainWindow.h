@@ -8,6 +8,7 @@
 #include "platform/IProductPlatform.h"
 
 class CBurning;
+class CMenuEditing;
 class CPreviewing;
 class Ui_RZMainWindow;
 class VRZLabelButton;
@@ -33,7 +34,6 @@ class RZMainWindow final : public QMainWindow, IProductConfig::IConfigCallBack, 
   void slot_ActBurnDisc();
   void slot_ShowPreferenceDlg();
   void slot_ShowAbout();
-  void updateOutputMenuMode();
 
  private:
   void QuitApp(IProductConfig::ProductQuitReason) override;
@@ -43,6 +43,7 @@ class RZMainWindow final : public QMainWindow, IProductConfig::IConfigCallBack, 
   void initDVDPreviewPage();
   void initSourcePage();
   void MakeEditor(IRZSourceItem::SourceType type);  // and gives it to the Source page
+  void initMenuEditPage();
   void initMainToolBar();
   // A page is only made when its button is first clicked, so that the window opens at once. A button without
   // a page stays disabled; one whose page needs something to show is enabled as soon as the project has it.
@@ -57,6 +58,7 @@ class RZMainWindow final : public QMainWindow, IProductConfig::IConfigCallBack, 
   std::unique_ptr<CProject> m_project;
   std::unique_ptr<VRZVideoEditorDlg> m_videoEditor;
   std::unique_ptr<VRZSourcePageWidget> m_sourcePage;
+  std::unique_ptr<CMenuEditing> m_menuEditing;
   std::unique_ptr<CBurning> m_burning;
   std::unique_ptr<CPreviewing> m_previewing;
   Owned<IProductPlatform> m_platform;

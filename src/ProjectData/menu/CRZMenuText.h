@@ -29,6 +29,7 @@ class CRZMenuText final : public CRZMenuVisibleElem {
   bool GetFontEditable() const { return m_fontEditable; }
   void SetFontEditable(bool on) { m_fontEditable = on; }
   void SetLook(const DiscPattern::TextFont& font);  // face, size, colour and styles, now and as the default
+  void CopyLook(const CRZMenuText& other) { m_look = other.m_look; }  // its own default stays
   void recordDefaultFontInfo() { m_default = m_look; }
   void resetDefaultFont() { m_look = m_default; }
 

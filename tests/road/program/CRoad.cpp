@@ -97,12 +97,7 @@ void CRoad::SetChapters(const Words& how) {
   project_.sources.slot_setTitleChapters(Title(), copy->GetChapters());
 }
 
-void CRoad::ChooseMenuMode() {
-  const CRZMenuMgr& menus = project_.menus;
-  project_.output.SetMenuMode(menus.NoMenu()                 ? e_WithoutMenus
-                              : menus.GetEnableChapterMenu() ? e_TitleAndChapterMenus
-                                                             : e_TitleMenus);
-}
+void CRoad::ChooseMenuMode() { project_.output.SetMenuMode(MenuModeOf(project_.menus)); }
 
 void CRoad::MakeDisc() {
   ChooseMenuMode();

@@ -1,0 +1,105 @@
+#include "MenuEditWidget/items/VRZMenuTextItem.h"
+
+#include <QCursor>
+#include <QGraphicsScene>
+#include <QGraphicsSceneMouseEvent>
+#include <QKeyEvent>
+#include <QPainter>
+#include <QStyleOptionGraphicsItem>
+#include <QTextCursor>
+#include <QTextDocument>
+#include <QTimer>
+
+#include "Components/ScreenPicture.h"
+
+namespace {
+
+constexpr int band = 4;  // the document's margin: Qt moves a text that is held there
+
+}  // namespace
+
+VRZMenuTextItem::VRZMenuTextItem(QGraphicsItem* parent) : QGraphicsTextItem(parent) {
+  setFlags(flags() | ItemIsMovable | ItemIsSelectable | ItemSendsGeometryChanges);
+  SetEditable(true);
+  QFont first = font();
+  first.setPixelSize(20);
+  setFont(first);
+  setAcceptHoverEvents(true);
+  // What is pasted must not bring a look of its own, which the disc wouldn't get. Only the item's hidden
+  // editor has a switch for that.
+  for (QObject* editor : children()) editor->setProperty("acceptRichText", false);
+  connect(document(), &QTextDocument::contentsChanged, this, &VRZMenuTextItem::signal_contentsChanged);
+}
+
+void VRZMenuTextItem::SetEditable(bool on) {
+  setTextInteractionFlags(on ? Qt::TextEditorInteraction : Qt::NoTextInteraction);
+  setFlag(ItemIsFocusable);  // for Delete
+}
+
+void VRZMenuTextItem::setTextBGPicPath(QString path) { m_background = ScreenPicture(path); }
+
+void VRZMenuTextItem::paint(QPainter* painter, const QStyleOptionGraphicsItem* option, QWidget* widget) {
+  QStyleOptionGraphicsItem frameless = *option;
+  frameless.state &= ~(QStyle::State_Selected | QStyle::State_HasFocus);
+  painter->drawImage(option->rect.topLeft(), m_background);
+  QGraphicsTextItem::paint(painter, &frameless, widget);
+  if (!isSelected() && !isUnderMouse()) return;
+
+  painter->setPen(QPen(isSelected() ? Qt::red : Qt::blue, 1, Qt::DashLine));
+  painter->drawRect(option->rect);
+  for (const QBrush& brush : {QBrush(Qt::white), QBrush(Qt::black, Qt::BDiagPattern)}) {
+    painter->setPen(QPen(brush, band));
+    painter->drawRect(option->rect.adjusted(3, 3, -3, -3));
+  }
+}
+
+bool VRZMenuTextItem::IsInText(const QPointF& point) const {
+  return boundingRect().adjusted(band, band, -band, -band).contains(point);
+}
+
+// The whole text is marked, or nothing of it: later, since the press that leads here places the cursor.
+void VRZMenuTextItem::BeginEditing(bool on) {
+  emit signal_ShowFontDialog(on);
+  QTimer::singleShot(0, this, [this, on] {
+    QTextCursor cursor = textCursor();
+    on ? cursor.select(QTextCursor::Document) : cursor.clearSelection();
+    setTextCursor(cursor);
+  });
+}
+
+QVariant VRZMenuTextItem::itemChange(GraphicsItemChange change, const QVariant& value) {
+  if (change == ItemPositionHasChanged) emit signal_ItemMoved();
+  if (change == ItemSelectedChange && !value.toBool()) BeginEditing(false);
+  if (change == ItemSelectedChange && value.toBool() && scene()) scene()->clearSelection();
+  return QGraphicsTextItem::itemChange(change, value);
+}
+
+void VRZMenuTextItem::mousePressEvent(QGraphicsSceneMouseEvent* event) {
+  QGraphicsTextItem::mousePressEvent(event);
+  setSelected(true);
+  m_heldByEdge = !IsInText(event->pos());
+  BeginEditing(!m_heldByEdge);
+}
+
+void VRZMenuTextItem::keyPressEvent(QKeyEvent* event) {
+  if (event->key() == Qt::Key_Delete && m_heldByEdge)
+    emit signal_RemoveTextItem();
+  else
+    QGraphicsTextItem::keyPressEvent(event);
+}
+
+void VRZMenuTextItem::hoverEnterEvent(QGraphicsSceneHoverEvent* event) {
+  QGraphicsTextItem::hoverEnterEvent(event);
+  update();
+}
+
+void VRZMenuTextItem::hoverMoveEvent(QGraphicsSceneHoverEvent* event) {
+  QGraphicsTextItem::hoverMoveEvent(event);
+  setCursor(IsInText(event->pos()) ? Qt::IBeamCursor : Qt::SizeAllCursor);
+}
+
+void VRZMenuTextItem::hoverLeaveEvent(QGraphicsSceneHoverEvent* event) {
+  QGraphicsTextItem::hoverLeaveEvent(event);
+  update();
+  setCursor(Qt::ArrowCursor);
+}

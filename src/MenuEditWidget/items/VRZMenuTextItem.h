@@ -1,0 +1,51 @@
+#pragma once
+
+#include <QGraphicsTextItem>
+#include <QImage>
+
+class CRZMenuVisibleElem;
+
+// Shows a text of a menu page. Inside, the mouse and the keys edit the text; by the band along its edge it is
+// moved and deleted as a whole. It changes no element itself.
+class VRZMenuTextItem final : public QGraphicsTextItem {
+  Q_OBJECT
+
+ public:
+  explicit VRZMenuTextItem(QGraphicsItem* parent);
+
+  CRZMenuVisibleElem* GetDataElem() const { return m_elem; }
+  void SetDataElem(CRZMenuVisibleElem* elem) { m_elem = elem; }  // the page's
+
+  bool GetEditable() const { return textInteractionFlags() & Qt::TextEditable; }
+  void SetEditable(bool on);
+  bool GetSeletable() const { return flags() & ItemIsSelectable; }
+  void SetSeletable(bool on) { setFlag(ItemIsSelectable, on); }
+  bool GetMoveable() const { return flags() & ItemIsMovable; }
+  void SetMoveable(bool on) { setFlag(ItemIsMovable, on); }
+  void setTextBGPicPath(QString path);  // lies behind the text, at its own size
+
+  void paint(QPainter* painter, const QStyleOptionGraphicsItem* option, QWidget* widget) override;
+
+ signals:
+  void signal_ShowFontDialog(bool show);
+  // Both also when the program does it.
+  void signal_ItemMoved();
+  void signal_contentsChanged();
+  void signal_RemoveTextItem();
+
+ protected:
+  QVariant itemChange(GraphicsItemChange change, const QVariant& value) override;
+  void mousePressEvent(QGraphicsSceneMouseEvent* event) override;
+  void keyPressEvent(QKeyEvent* event) override;
+  void hoverEnterEvent(QGraphicsSceneHoverEvent* event) override;
+  void hoverMoveEvent(QGraphicsSceneHoverEvent* event) override;
+  void hoverLeaveEvent(QGraphicsSceneHoverEvent* event) override;
+
+ private:
+  bool IsInText(const QPointF& point) const;
+  void BeginEditing(bool on);
+
+  CRZMenuVisibleElem* m_elem = nullptr;
+  QImage m_background;
+  bool m_heldByEdge = false;  // at the last press
+};
