@@ -60,11 +60,14 @@ void CRZMenuMgr::slot_EnableChapterPage(bool on) {
   TellDuration();
 }
 
+void CRZMenuMgr::SetDVDFrameRatio(DVDFrameRatio ratio) {
+  if (std::exchange(m_ratio, ratio) != ratio) updateAllMenus();
+}
+
 void CRZMenuMgr::slot_ChangeDVDRatio(DVDFrameRatio ratio) {
   if (ratio == m_ratio) return;
   Guard([&] {
-    m_ratio = ratio;
-    updateAllMenus();
+    SetDVDFrameRatio(ratio);
     emit signal_DVDRatioChanged(ratio);
     TellDuration();
   });

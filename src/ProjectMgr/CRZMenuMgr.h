@@ -42,7 +42,9 @@ class CRZMenuMgr : public QObject {
   bool GetEnableInstructionMenu() const { return m_remarkOn; }
   void SetEnableInstructionMenu(bool on);
   DVDFrameRatio GetDVDFrameRatio() const { return m_ratio; }
+  void SetDVDFrameRatio(DVDFrameRatio ratio);  // as slot_ChangeDVDRatio, but nobody is told
   DVDFrameRatio GetDVDRatio() const { return m_ratio; }
+  void SetDVDRatio(DVDFrameRatio ratio) { m_ratio = ratio; }  // for the pages to come
 
   CRZMenuItem* GetMainMenu() const { return m_main.get(); }           // null before a title has content
   CRZMenuItem* GetInstructionMenu() const { return m_remark.get(); }  // likewise, and when it's off
@@ -59,6 +61,11 @@ class CRZMenuMgr : public QObject {
   // What the template has for a kind of page, and for the first one of a list; null without a template.
   const DiscPattern::TextFont* GetMenuNewTextInfo(MenuType type, bool first) const;
   const DiscPattern::Buttons* GetCurMenuButtoInfos(MenuType type, bool first) const;  // of lists only
+
+  void UpdateMenuLevelContent(CRZMenuItem* page);  // deals its layers anew
+  // For a template that shows a title behind its pages: the one that this page belongs to now.
+  void UpdateMenuSourceBG(CRZMenuItem* page);
+  void generateSourceViewPic(QString picture, QString target);  // as large as a page, with black around it
 
  public slots:
   void slot_setEnableMenus(bool on) { SetNoMenu(!on); }
@@ -111,11 +118,12 @@ class CRZMenuMgr : public QObject {
   Page createMenuPage(MenuType type, bool first, const CRZTitleItem* title);
   void initMainMenu();
   void initInstructionMenu();
-  void UpdateMenuSourceBG(CRZMenuItem& page, const CRZTitleItem* title);
+  void createChapterPages(const CRZTitleItem& title, std::vector<CRZMenuItem*>& pages);  // the caller's
+  void ShowBehind(CRZMenuItem& page, const CRZTitleItem* title);
 
   // MenuButtons.cpp: buttons as the template has them.
-  CRZMenuButton* createButton(e_ButtonFunction function, const DiscPattern::SwitchBtn& info);
-  CRZMenuButton* createButton(e_ButtonFunction function, const DiscPattern::CharacterBtn& info);
+  CRZMenuButton* createSwitchButton(e_ButtonFunction function, const DiscPattern::SwitchBtn& info);
+  CRZMenuButton* createTextButton(e_ButtonFunction function, const DiscPattern::CharacterBtn& info);
   CRZMenuThumbnailButton* createThumbnailButton(e_ButtonFunction function,
                                                 const DiscPattern::SonVideoBtn& info);
   CRZMenuThumbnailButton* createTitleThumbnailButton(const DiscPattern::SonVideoBtn& info,
@@ -124,20 +132,28 @@ class CRZMenuMgr : public QObject {
                                                        const CRZTitleItem& title, int chapter);
   void SetUp(CRZMenuButton& button, e_ButtonFunction function, const DiscPattern::SwitchBtn& info);
   void SetPictures(CRZMenuButton& button, const DiscPattern::SwitchBtn& style);
-  template <class Info>
-  void adjustButton(CRZMenuItem& page, e_ButtonFunction function, bool show,
-                    const DiscPattern::List<Info>& infos);
+  void fillButtonFGColor(CRZMenuButton* button);
+  void adjustMainMenuTextBtn(e_ButtonFunction function, bool show, const DiscPattern::CharacterBtn* style);
   void adjustMainMenuTextBtns();
+  void adjustPageSwitchButton(CRZMenuItem* page, e_ButtonFunction function, bool show,
+                              const DiscPattern::SwitchBtn* style);
+  void adjustPageSwitchButtons(CRZMenuItem* page, const DiscPattern::Buttons& buttons, bool up, bool next,
+                               bool previous, bool first);
   void adjustPageListSwitchButtons(const std::vector<CRZMenuItem*>& pages);
 
   // MenuTitles.cpp: the titles and their chapters on the pages.
   std::vector<CRZTitleItem*> Titles() const;  // those with content
-  void FollowTitles();
+  const CRZTitleItem* FirstTitle() const;     // null: there is none
+  enum class Telling { e_EachPage, e_AllAtOnce };
+  void FollowTitles(Telling telling);
   void UpdateFrontPages();
   void updateMainMenuContent();
   std::vector<CRZMenuItem*> UpdateTitlePages();
   bool updateTitlePageContent(CRZMenuItem& page, const std::vector<CRZTitleItem*>& titles);
   void UpdateChapterPages(CRZMenuContentNode& title, const CRZTitleItem& item);
+  void updateChapterPageContent(const CRZMenuContentNode& title, const CRZTitleItem& item, CRZMenuItem& page);
+  void adjustTitlePageNames();
+  void adjustChapterPageNames(const CRZMenuContentNode& title);
   void updateAllMenus();
 
   CRZMenuContentNode* TitleNodeOfChapterMenu(const CRZMenuItem* page) const;

@@ -16,21 +16,45 @@ bool fd_button_by_btn_func(e_ButtonFunction function, const CRZMenuVisibleElem* 
   return button && button->GetButtonFunction() == function;
 }
 
+// The last one counts; null: the template has none.
+template <class Info>
+const Info* StyleOf(e_ButtonFunction function, const List<Info>& infos) {
+  const Info* last = nullptr;
+  for (const Info& info : infos)
+    if (FunctionOf(info) == function) last = &info;
+  return last;
+}
+
+// Takes a button away that isn't to be shown, and leaves one that is as the user has it. True: it is missing.
+bool Lacks(CRZMenuItem& page, e_ButtonFunction function, bool show) {
+  const auto buttons = page.GetVisibleElems(CRZMenuVisibleElem::e_AllButtons);
+  const auto found = std::find_if(buttons.begin(), buttons.end(),
+                                  [&](const auto* elem) { return fd_button_by_btn_func(function, elem); });
+  if (found == buttons.end()) return show;
+  if (!show) page.RemoveVisiblElem(*found);
+  return false;
+}
+
 }  // namespace
 
-void CRZMenuMgr::SetPictures(CRZMenuButton& button, const SwitchBtn& style) {
-  CRZMenuButtonPictures& pictures = *button.GetButtonPictures();
-  const std::pair<CRZMenuButtonFGPic*, const char*> states[] = {{pictures.GetFGNormalPicData(), style.normal},
-                                                                {pictures.GetFGHoverPicData(), style.hover},
-                                                                {pictures.GetFGDownPicData(), style.down}};
-  for (const auto& [picture, path] : states) {
-    if (m_template) {
-      const Rgba& fill = m_template->fill;
-      picture->SetFillColor({fill.r, fill.g, fill.b, fill.a});
-      picture->SetHasFillColr(true);
-    }
-    picture->SetPicPath(QString::fromUtf8(path));
+void CRZMenuMgr::fillButtonFGColor(CRZMenuButton* button) {
+  if (!m_template) return;
+  const Rgba& fill = m_template->fill;
+  CRZMenuButtonPictures& pictures = *button->GetButtonPictures();
+  for (auto* picture :
+       {pictures.GetFGNormalPicData(), pictures.GetFGHoverPicData(), pictures.GetFGDownPicData()}) {
+    picture->SetHasFillColr(true);
+    picture->SetFillColor({fill.r, fill.g, fill.b, fill.a});
+    picture->UpdateFillColor();
   }
+}
+
+void CRZMenuMgr::SetPictures(CRZMenuButton& button, const SwitchBtn& style) {
+  fillButtonFGColor(&button);  // first, so that no shape is read twice
+  CRZMenuButtonPictures& pictures = *button.GetButtonPictures();
+  pictures.GetFGNormalPicData()->SetPicPath(QString::fromUtf8(style.normal));
+  pictures.GetFGHoverPicData()->SetPicPath(QString::fromUtf8(style.hover));
+  pictures.GetFGDownPicData()->SetPicPath(QString::fromUtf8(style.down));
   pictures.SetBGFilePath(QString::fromUtf8(style.bg));
 }
 
@@ -42,13 +66,13 @@ void CRZMenuMgr::SetUp(CRZMenuButton& button, e_ButtonFunction function, const S
   button.SetEntrance(info.entry);
 }
 
-CRZMenuButton* CRZMenuMgr::createButton(e_ButtonFunction function, const SwitchBtn& info) {
+CRZMenuButton* CRZMenuMgr::createSwitchButton(e_ButtonFunction function, const SwitchBtn& info) {
   auto button = std::make_unique<CRZMenuButton>();
   SetUp(*button, function, info);
   return button.release();
 }
 
-CRZMenuButton* CRZMenuMgr::createButton(e_ButtonFunction function, const CharacterBtn& info) {
+CRZMenuButton* CRZMenuMgr::createTextButton(e_ButtonFunction function, const CharacterBtn& info) {
   auto button = std::make_unique<CRZMenuTextButton>();
   SetUp(*button, function, info.button);
   button->SetResizeable(false);
@@ -96,40 +120,35 @@ CRZMenuThumbnailButton* CRZMenuMgr::createChapterThumbnailButton(const SonVideoB
   return button;
 }
 
-// Gives the page a button or takes it away. One that is there already stays as the user has it.
-template <class Info>
-void CRZMenuMgr::adjustButton(CRZMenuItem& page, e_ButtonFunction function, bool show,
-                              const List<Info>& infos) {
-  const auto buttons = page.GetVisibleElems(CRZMenuVisibleElem::e_AllButtons);
-  const auto found = std::find_if(buttons.begin(), buttons.end(),
-                                  [&](const auto* elem) { return fd_button_by_btn_func(function, elem); });
-  if (found != buttons.end()) {
-    if (!show) page.RemoveVisiblElem(*found);
-    return;
-  }
-  const Info* last = nullptr;
-  for (const Info& info : infos)
-    if (FunctionOf(info) == function) last = &info;
-  if (show && last) page.AddVisibleElem(createButton(function, *last));
+// ---- Which buttons a page has
+
+void CRZMenuMgr::adjustMainMenuTextBtn(e_ButtonFunction function, bool show, const CharacterBtn* style) {
+  if (Lacks(*m_main, function, show) && style) m_main->AddVisibleElem(createTextButton(function, *style));
 }
 
 void CRZMenuMgr::adjustMainMenuTextBtns() {
   if (!m_main || !m_template) return;
-  const auto& texts = Layout(e_MainMenu, true).buttons.texts;
-  adjustButton(*m_main, e_Play, true, texts);
-  adjustButton(*m_main, e_Scene, true, texts);
-  adjustButton(*m_main, e_Remark, m_remarkOn, texts);
+  for (const auto& [function, show] : {std::pair(e_Play, true), {e_Scene, true}, {e_Remark, m_remarkOn}})
+    adjustMainMenuTextBtn(function, show, StyleOf(function, Layout(e_MainMenu, true).buttons.texts));
   m_main->UpdateVisibleElemsLayer();
+}
+
+void CRZMenuMgr::adjustPageSwitchButton(CRZMenuItem* page, e_ButtonFunction function, bool show,
+                                        const SwitchBtn* style) {
+  if (Lacks(*page, function, show) && style) page->AddVisibleElem(createSwitchButton(function, *style));
+}
+
+void CRZMenuMgr::adjustPageSwitchButtons(CRZMenuItem* page, const Buttons& buttons, bool up, bool next,
+                                         bool previous, bool first) {
+  for (const auto& [function, show] :
+       {std::pair(e_UpOneLevel, up), {e_NextPage, next}, {e_PreviousPage, previous}, {e_FirstPage, first}})
+    adjustPageSwitchButton(page, function, show, StyleOf(function, buttons.switches));
 }
 
 void CRZMenuMgr::adjustPageListSwitchButtons(const std::vector<CRZMenuItem*>& pages) {
   for (CRZMenuItem* page : pages) {
     const bool first = page == pages.front(), last = page == pages.back();
-    const auto& switches = Layout(page->GetMenuType(), first).buttons.switches;
-    adjustButton(*page, e_UpOneLevel, true, switches);
-    adjustButton(*page, e_NextPage, !last, switches);
-    adjustButton(*page, e_PreviousPage, !first, switches);
-    adjustButton(*page, e_FirstPage, !first, switches);
+    adjustPageSwitchButtons(page, Layout(page->GetMenuType(), first).buttons, true, !last, !first, !first);
     page->UpdateVisibleElemsLayer();
   }
 }

@@ -1,4 +1,5 @@
-#include "ProjectData/CRZTitleItem.h"
+#include "ProjectData/CRZSourceData.h"
+#include "ProjectData/DiscFrame.h"
 #include "ProjectData/menu/CRZMenuDecoration.h"
 #include "ProjectMgr/CRZMenuMgr.h"
 #include "QtBased/DevUtils/Pictures.h"
@@ -110,7 +111,7 @@ CRZMenuMgr::Page CRZMenuMgr::createMenuPage(MenuType type, bool first, const CRZ
     page->SetHasAnimation(true);
   }
   SetBackground(*page->GetBGFrame(), layout);
-  UpdateMenuSourceBG(*page, title);
+  ShowBehind(*page, title);
   // All pages but the main one play the same.
   page->GetBGMusic()->SetMusicFilePath(
       QString::fromUtf8(Group(type == e_MainMenu ? e_MainMenu : e_TitleMenu).music));
@@ -123,8 +124,7 @@ CRZMenuMgr::Page CRZMenuMgr::createMenuPage(MenuType type, bool first, const CRZ
 
 void CRZMenuMgr::initMainMenu() {
   if (!m_template) return;
-  const std::vector<CRZTitleItem*> titles = Titles();
-  Retire(std::exchange(m_main, createMenuPage(e_MainMenu, true, titles.empty() ? nullptr : titles.front())));
+  Retire(std::exchange(m_main, createMenuPage(e_MainMenu, true, FirstTitle())));
   m_main->SetMenuName("Main Menu");
   updateMainMenuContent();
   adjustMainMenuTextBtns();
@@ -132,17 +132,42 @@ void CRZMenuMgr::initMainMenu() {
 
 void CRZMenuMgr::initInstructionMenu() {
   if (!m_template) return;
-  const std::vector<CRZTitleItem*> titles = Titles();
-  Retire(std::exchange(m_remark,
-                       createMenuPage(e_InstructionMenu, true, titles.empty() ? nullptr : titles.front())));
+  Retire(std::exchange(m_remark, createMenuPage(e_InstructionMenu, true, FirstTitle())));
   m_remark->SetMenuName("Remark Menu");
   adjustPageListSwitchButtons({m_remark.get()});  // alone: only the way back
   adjustMainMenuTextBtns();
 }
 
-void CRZMenuMgr::UpdateMenuSourceBG(CRZMenuItem& page, const CRZTitleItem* title) {
+// As many as its chapters need, still empty.
+void CRZMenuMgr::createChapterPages(const CRZTitleItem& title, std::vector<CRZMenuItem*>& pages) {
+  for (int room = 0; room < title.GetChapterCount(); room += pages.back()->GetMaxContentCount()) {
+    if (Layout(e_ChapterMenu, room == 0).buttons.thumbnails.count < 1) return;
+    pages.push_back(createMenuPage(e_ChapterMenu, room == 0, &title).release());
+  }
+}
+
+void CRZMenuMgr::UpdateMenuLevelContent(CRZMenuItem* page) {
+  if (page) page->UpdateVisibleElemsLayer();
+}
+
+// ---- A title as the background
+
+void CRZMenuMgr::UpdateMenuSourceBG(CRZMenuItem* page) {
+  if (!page) return;
+  if (page->GetMenuType() == e_MainMenu || page->GetMenuType() == e_InstructionMenu)
+    return ShowBehind(*page, FirstTitle());
+  const CRZMenuContentNode* node =
+      page->GetMenuType() == e_TitleMenu ? page->GetContentNode(0) : TitleNodeOfChapterMenu(page);
+  if (node) ShowBehind(*page, m_data->GetTitleItemByName(node->GetContentName()));
+}
+
+void CRZMenuMgr::generateSourceViewPic(QString picture, QString target) {
+  generateBlackBoderImage(picture, target, {discWidth, DiscHeight(m_ratio == e_Ratio16x9)});
+}
+
+void CRZMenuMgr::ShowBehind(CRZMenuItem& page, const CRZTitleItem* title) {
   CRZMenuBGFrame& frame = *page.GetBGFrame();
   if (!title || frame.GetDefaultBGFileMode() != e_TitleTimeline) return;
-  generateBlackBoderImage(title->GetThumbnailPicPath(), frame.GetSourceViewPicPath(), page.GetPageSize());
+  generateSourceViewPic(title->GetThumbnailPicPath(), frame.GetSourceViewPicPath());
   frame.SetDefaultTitle(title->GetQvlFilePath(), title->GetDuration());
 }

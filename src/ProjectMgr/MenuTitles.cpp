@@ -19,6 +19,10 @@ void AddNode(CRZMenuItem& page, CRZMenuContentNode::NodeType type, CRZMenuThumbn
   node->SetContentName(name);
 }
 
+void Number(const std::vector<CRZMenuItem*>& pages, const QString& name) {
+  for (size_t i = 0; i < pages.size(); ++i) pages[i]->SetMenuName(name + QString::number(i + 1));
+}
+
 }  // namespace
 
 std::vector<CRZTitleItem*> CRZMenuMgr::Titles() const {
@@ -27,19 +31,23 @@ std::vector<CRZTitleItem*> CRZMenuMgr::Titles() const {
   return titles;
 }
 
+const CRZTitleItem* CRZMenuMgr::FirstTitle() const {
+  const std::vector<CRZTitleItem*> titles = Titles();
+  return titles.empty() ? nullptr : titles.front();
+}
+
 // ---- Main and remark page, which show the first titles
 
 void CRZMenuMgr::UpdateFrontPages() {
-  const std::vector<CRZTitleItem*> titles = Titles();
-  if (titles.empty()) return;  // they keep what they show
+  if (!FirstTitle()) return;  // they keep what they show
   if (m_main) {
     updateMainMenuContent();
-    UpdateMenuSourceBG(*m_main, titles.front());
+    UpdateMenuSourceBG(m_main.get());
   } else {
     initMainMenu();
   }
   if (m_remark)
-    UpdateMenuSourceBG(*m_remark, titles.front());
+    UpdateMenuSourceBG(m_remark.get());
   else if (m_remarkOn)
     initInstructionMenu();
 }
@@ -88,14 +96,14 @@ std::vector<CRZMenuItem*> CRZMenuMgr::UpdateTitlePages() {
     CRZMenuItem& page = *m_titlePages[count];
     const auto end = next + std::min<ptrdiff_t>(page.GetMaxContentCount(), titles.end() - next);
     if (updateTitlePageContent(page, {next, end})) changed.push_back(&page);
-    UpdateMenuSourceBG(page, *next);
+    UpdateMenuSourceBG(&page);
     next = end;
   }
   while (GetTitleMenuCount() > count) {
     Retire(std::move(m_titlePages.back()));
     m_titlePages.pop_back();
   }
-  for (int i = 0; i < count; ++i) m_titlePages[i]->SetMenuName("Title Page" + QString::number(i + 1));
+  adjustTitlePageNames();
   adjustPageListSwitchButtons(GetTitleMenus());
   return changed;
 }
@@ -124,24 +132,38 @@ bool CRZMenuMgr::updateTitlePageContent(CRZMenuItem& page, const std::vector<CRZ
   return true;
 }
 
+void CRZMenuMgr::adjustTitlePageNames() { Number(GetTitleMenus(), "Title Page"); }
+
+// ---- Chapter pages
+
 void CRZMenuMgr::UpdateChapterPages(CRZMenuContentNode& title, const CRZTitleItem& item) {
   for (Page& page : title.ClearChildMenus()) Retire(std::move(page));
-  const int count = item.GetChapterCount();
-  for (int chapter = 0; chapter < count;) {
-    const auto& places = Layout(e_ChapterMenu, chapter == 0).buttons.thumbnails;
-    if (places.count < 1) break;
-    Page page = createMenuPage(e_ChapterMenu, chapter == 0, &item);
-    for (const SonVideoBtn& place : places) {
-      if (chapter == count) break;
-      AddNode(*page, CRZMenuContentNode::e_ChapterNode, createChapterThumbnailButton(place, item, chapter),
-              item.GetChapter(chapter)->GetName());
-      ++chapter;
-    }
-    page->SetMenuName("Chapter Page" + QString::number(title.GetChildMenuCount() + 1));
-    title.AddChildMenus({page.release()});
-  }
-  adjustPageListSwitchButtons(title.GetChildMenus());
+  std::vector<CRZMenuItem*> pages;
+  createChapterPages(item, pages);
+  title.AddChildMenus(pages);
+  for (CRZMenuItem* page : pages) updateChapterPageContent(title, item, *page);
+  adjustPageListSwitchButtons(pages);
+  adjustChapterPageNames(title);
 }
+
+// Fills an empty page with the chapters that those before it have no room for.
+void CRZMenuMgr::updateChapterPageContent(const CRZMenuContentNode& title, const CRZTitleItem& item,
+                                          CRZMenuItem& page) {
+  int chapter = 0;
+  for (int i = 0; title.GetChildMenu(i) != &page; ++i) chapter += title.GetChildMenu(i)->GetMaxContentCount();
+  for (const SonVideoBtn& place : Layout(e_ChapterMenu, chapter == 0).buttons.thumbnails) {
+    if (chapter == item.GetChapterCount()) break;
+    AddNode(page, CRZMenuContentNode::e_ChapterNode, createChapterThumbnailButton(place, item, chapter),
+            item.GetChapter(chapter)->GetName());
+    ++chapter;
+  }
+}
+
+void CRZMenuMgr::adjustChapterPageNames(const CRZMenuContentNode& title) {
+  Number(title.GetChildMenus(), "Chapter Page");
+}
+
+// ---- All pages
 
 void CRZMenuMgr::updateAllMenus() {
   if (!m_template) return;
@@ -154,42 +176,41 @@ void CRZMenuMgr::updateAllMenus() {
 
 // ---- What the source list reports. It may hold its lock, so only the model is asked.
 
-// After titles came, went or changed places.
-void CRZMenuMgr::FollowTitles() {
-  const int count = GetTitleMenuCount();
+// After titles came, went or changed places. Whoever shows pages must hear of all that is about to be freed.
+void CRZMenuMgr::FollowTitles(Telling telling) {
+  const int before = GetTitleMenuCount();
   UpdateFrontPages();
   const std::vector<CRZMenuItem*> changed = UpdateTitlePages();
-  if (GetTitleMenuCount() != count)
-    emit signal_TitleMenuCountChanged();
-  else if (changed.size() == 1)
-    emit signal_MenuDataChanged(changed.front(), e_ContentChanged);
-  else if (!changed.empty())
+  if (telling == Telling::e_AllAtOnce)
     emit signal_MenusContentChanged();
+  else if (GetTitleMenuCount() <= before)  // a new page says it all
+    for (CRZMenuItem* page : changed) emit signal_MenuDataChanged(page, e_ContentChanged);
+  if (GetTitleMenuCount() != before) emit signal_TitleMenuCountChanged();
   TellDuration();
 }
 
 void CRZMenuMgr::slot_TitleAdded(QString name) {
   Guard([&] {
     const CRZTitleItem* title = m_data->GetTitleItemByName(name);
-    if (title && title->ChildCount()) FollowTitles();
+    if (title && title->ChildCount()) FollowTitles(Telling::e_EachPage);
   });
 }
 
-void CRZMenuMgr::slot_TitleRemoved(QString) {
-  Guard([&] { FollowTitles(); });
+void CRZMenuMgr::slot_TitleRemoved(QString name) {
+  if (GetTitleContentNode(name)) Guard([&] { FollowTitles(Telling::e_EachPage); });
 }
 
 void CRZMenuMgr::slot_TitlesRemoved() {
-  Guard([&] { FollowTitles(); });
+  Guard([&] { FollowTitles(Telling::e_AllAtOnce); });
 }
 
 void CRZMenuMgr::slot_TitlesOrderChanged() {
-  Guard([&] { FollowTitles(); });
+  Guard([&] { FollowTitles(Telling::e_AllAtOnce); });
 }
 
 void CRZMenuMgr::slot_AllTitleCleared() {
   Guard([&] {
-    FollowTitles();
+    FollowTitles(Telling::e_EachPage);
     emit signal_AllMenuCleared();
   });
 }
@@ -206,14 +227,16 @@ void CRZMenuMgr::slot_TitleContentChanged(QString name) {
   Guard([&] {
     const CRZTitleItem* title = m_data->GetTitleItemByName(name);
     CRZMenuContentNode* node = GetTitleContentNode(name);
-    if (!title || !node || !title->ChildCount()) return FollowTitles();
+    if (!title || (!node && !title->ChildCount())) return;
+    if (!node) return FollowTitles(Telling::e_EachPage);
+    if (!title->ChildCount()) return FollowTitles(Telling::e_AllAtOnce);
     UpdateFrontPages();
     if (auto* button = dynamic_cast<CRZMenuThumbnailButton*>(node->GetNodeViewElem()))
       button->GetThumbnailItem()->SetDefaultContent(CRZMenuThumbnail::e_TitleContent,
                                                     title->GetThumbnailPicPath(), title->GetQvlFilePath(),
                                                     title->GetDuration());
     CRZMenuItem* page = GetTitleMenuOfTitleNode(name);
-    if (node == page->GetContentNode(0)) UpdateMenuSourceBG(*page, title);
+    if (node == page->GetContentNode(0)) UpdateMenuSourceBG(page);
     slot_TitleChapterChanged(name);
   });
 }

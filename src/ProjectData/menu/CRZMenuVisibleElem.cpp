@@ -21,7 +21,7 @@ int Stretched(int from, int length, int offset, int original) {
 }  // namespace
 
 void CRZMenuVisibleElem::AddChildItem(CRZMenuVisibleElem* child) {
-  child->m_family.parent = this;
+  child->SetParent(this);
   m_family.children.emplace_back(child);
 }
 

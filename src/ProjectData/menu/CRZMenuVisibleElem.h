@@ -35,6 +35,7 @@ class CRZMenuVisibleElem {
   void AddChildItem(CRZMenuVisibleElem* child);  // this element's from now on
   std::vector<CRZMenuVisibleElem*> GetChildItems(ElemTypes types = e_AllElems) const;
   CRZMenuVisibleElem* Parent() const { return m_family.parent; }
+  void SetParent(CRZMenuVisibleElem* parent) { m_family.parent = parent; }  // who owns it stays the same
   bool isTopLevelElement() const { return !Parent(); }
 
   // Where the element rests. Its size is kept within the zoom limits, which count from the template's, so the
