@@ -1,6 +1,5 @@
 #pragma once
 
-#include <deque>
 #include <memory>
 #include <vector>
 
@@ -75,6 +74,7 @@ class CRZMenuItem {
 
   // Writes the page's timelines as the page is now. Throws when that fails. When a file of the user's or of
   // the template is gone, the page is written without it and then thrown about: it can still be shown.
+  // Whoever plays the page meanwhile can go on with it as it was.
   void UpdateQvlFile();
 
   // Draws the highlights of all buttons in the frame of the disc. Throws when that fails.
@@ -101,6 +101,5 @@ class CRZMenuItem {
   QString m_animationFile, m_animationMask;
   CRZMenuMovie m_movie;
   std::unique_ptr<CRZMenuAnimation> m_animation;
-  std::deque<CItemFile> m_parts;  // drawn or written for the timelines, which name them
   CItemFile m_normalPicture{".png"}, m_hoverPicture{".png"}, m_downPicture{".png"};
 };

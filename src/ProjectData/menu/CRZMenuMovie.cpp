@@ -16,6 +16,11 @@ unsigned CRZMenuPlayItem::GetPixelWidth() { return discWidth; }
 
 unsigned CRZMenuPlayItem::GetPixelHeight() { return m_page->GetPageSize().height(); }
 
+void CRZMenuPlayItem::FreeAVSource() {
+  m_source.reset();
+  m_played.reset();
+}
+
 bool CRZMenuPlayItem::UpdateAVSource() {
   return Guard(false, [&] {
     GetKavroException()->Clear();
@@ -24,7 +29,7 @@ bool CRZMenuPlayItem::UpdateAVSource() {
         NotNull(m_manager)->CreateImporterByFile(m_qvl.Path().toUtf8()));
     if (importer) m_source.reset(importer->CreateRawSource(0, 0, 0));
     if (!m_source) ThrowPending("The menu page can't be played");
-    m_rewritten = false;
+    m_played = m_written;
     return true;
   });
 }

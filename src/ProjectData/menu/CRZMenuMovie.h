@@ -1,10 +1,16 @@
 #pragma once
 
+#include <deque>
+#include <memory>
+
 #include "ProjectData/CItemFile.h"
 #include "ProjectData/ItemInterfaces.h"
 #include "platform/Owned.h"
 
 class CRZMenuItem;
+
+// What was drawn or written for a timeline, which names it.
+using PageParts = std::deque<CItemFile>;
 
 // Plays a timeline that a page has written of itself. Nothing is edited on the way.
 class CRZMenuPlayItem : public IRZPlaySourceItem {
@@ -18,13 +24,16 @@ class CRZMenuPlayItem : public IRZPlaySourceItem {
   CBaseTime GetDuration() const override { return m_duration; }
 
   AVBased::IAVSource* GetAVSourse() const override { return m_source.get(); }
-  void FreeAVSource() override { m_source.reset(); }
-  bool NeedUpdateSource() override { return !m_source || m_rewritten; }  // a loop goes on with the same one
+  void FreeAVSource() override;
+  bool NeedUpdateSource() override {
+    return !m_source || m_played != m_written;
+  }  // a loop goes on with the same one
   bool UpdateAVSource() override;
   void SetAVManager(AVBased::IAVManager* manager) override { m_manager = manager; }
 
   QString GetQvlFilePath() const { return m_qvl.Path(); }
-  void Rewritten() { m_rewritten = true; }  // there is another timeline at that path
+  // There is another timeline at that path. The parts of the old one stay as long as a source plays it.
+  void Rewritten(std::shared_ptr<const PageParts> parts) { m_written = std::move(parts); }
 
  protected:
   CRZMenuPlayItem(const CRZMenuItem* page, const CBaseTime& duration, AVBased::IAVManager* manager)
@@ -36,8 +45,8 @@ class CRZMenuPlayItem : public IRZPlaySourceItem {
   const CBaseTime m_duration;
   AVBased::IAVManager* m_manager;
   CItemFile m_qvl{".qvl"};
+  std::shared_ptr<const PageParts> m_written, m_played;
   Owned<AVBased::IAVSource> m_source;
-  bool m_rewritten = false;
 };
 
 // The page with everything in its place, again and again.

@@ -21,7 +21,7 @@ constexpr int introMs = CRZMenuItem::introLength.ToMillisecond();
 
 class CPageTimelines {
  public:
-  CPageTimelines(CRZMenuItem& page, AVBased::IAVManager* manager, std::deque<CItemFile>& parts)
+  CPageTimelines(CRZMenuItem& page, AVBased::IAVManager* manager, PageParts& parts)
       : m_page(page), m_manager(manager), m_parts(parts), m_background(MakeBackground()) {
     for (const CRZMenuVisibleElem* elem : page.GetVisibleElems(CRZMenuVisibleElem::e_AllElems)) Add(elem);
   }
@@ -52,7 +52,7 @@ class CPageTimelines {
   void Add(const CRZMenuVisibleElem* elem);
   void AddThumbnail(const CRZMenuThumbnail& thumbnail, int layer);
   void AddText(const CRZMenuText& text, int layer, const CRZMenuVisibleElem* elem);
-  void AddRow(const Row& row);
+  void AddRow(Row row);
 
   Clip MakeBackground();
   Clip MakePicture(const QImage& picture);
@@ -67,7 +67,7 @@ class CPageTimelines {
 
   CRZMenuItem& m_page;
   AVBased::IAVManager* const m_manager;
-  std::deque<CItemFile>& m_parts;
+  PageParts& m_parts;
   QString m_missing;
   Clip m_background;
   std::vector<Row> m_rows;
@@ -105,7 +105,11 @@ void CPageTimelines::Add(const CRZMenuVisibleElem* elem) {
     if (const auto* withText = dynamic_cast<const CRZMenuTextPic*>(elem))
       AddText(*withText->GetTextItem(), layer + 1, elem);  // comes in with its picture
   } else if (const auto* video = dynamic_cast<const CRZMenuDecorationVideo*>(elem)) {
-    AddRow({video->GetVideoFilePath(), layer, place, elem, false, {}, video->GetDuration().ToMillisecond()});
+    // Only a picture can be a mask.
+    const QString mask = video->GetMaskVideoFilePath();
+    const bool isFilm = QFile::exists(mask) && !GetPictureSize(mask).isValid();
+    AddRow({video->GetVideoFilePath(), layer, place, elem, false, isFilm ? QString() : mask,
+            video->GetDuration().ToMillisecond()});
   }
 }
 
@@ -119,15 +123,7 @@ void CPageTimelines::AddThumbnail(const CRZMenuThumbnail& thumbnail, int layer) 
                   thumbnail.GetTrimEndPoint().ToMillisecond()},
                  1);
   const CRZMenuMaskItem& mask = *thumbnail.GetMaskItem();
-  QString shape = mask.GetMaskFilePath();
-  if (!shape.isEmpty() && !IsThere(shape)) return;
-  if (shape.toUtf8().size() >=
-      static_cast<int>(sizeof(AVBased::tagClipInfo::any_shape_watermark_mask_path))) {
-    const QString copy = NewPart(".png");
-    QFile::copy(shape, copy);
-    shape = copy;
-  }
-  AddRow({source, layer, mask.WindowIn(thumbnail.GetElemRect()), &thumbnail, true, shape});
+  AddRow({source, layer, mask.WindowIn(thumbnail.GetElemRect()), &thumbnail, true, mask.GetMaskFilePath()});
 }
 
 // Drawn as the editor draws it, letters that reach out of their lines included.
@@ -152,9 +148,15 @@ void CPageTimelines::AddText(const CRZMenuText& text, int layer, const CRZMenuVi
           elem});
 }
 
-void CPageTimelines::AddRow(const Row& row) {
+void CPageTimelines::AddRow(Row row) {
   // Without a rectangle the template doesn't show the element.
   if (row.elem->GetElemRect().isEmpty() || row.place.isEmpty() || !IsThere(row.source)) return;
+  if (!row.mask.isEmpty() && !IsThere(row.mask)) return;
+  if (row.mask.toUtf8().size() >=
+      static_cast<int>(sizeof(AVBased::tagClipInfo::any_shape_watermark_mask_path))) {
+    const QString copy = NewPart(".png");
+    QFile::copy(std::exchange(row.mask, copy), copy);
+  }
   m_rows.push_back(row);
 }
 
@@ -310,13 +312,14 @@ void CPageTimelines::WriteIntro(const QString& path) {
 }  // namespace
 
 void CRZMenuItem::UpdateQvlFile() {
-  std::deque<CItemFile> parts;
-  CPageTimelines timelines(*this, m_manager, parts);
+  const auto parts = std::make_shared<PageParts>();
+  CPageTimelines timelines(*this, m_manager, *parts);
   timelines.WriteLoop(m_movie.GetQvlFilePath());
-  if (m_animation) timelines.WriteIntro(m_animation->GetQvlFilePath());
-  m_parts.swap(parts);
-  m_movie.Rewritten();
-  if (m_animation) m_animation->Rewritten();
+  m_movie.Rewritten(parts);  // whatever becomes of the intro
+  if (m_animation) {
+    timelines.WriteIntro(m_animation->GetQvlFilePath());
+    m_animation->Rewritten(parts);
+  }
   if (const QString& missing = timelines.GetFirstMissing(); !missing.isEmpty())
     Throw(e_FileOperation, m_name.toStdString() + " needs a file that is gone: " + missing.toStdString());
 }

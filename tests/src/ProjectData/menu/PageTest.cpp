@@ -2,6 +2,10 @@
 #include "src/EditorView.h"
 #include "src/Project.h"
 
+#include <QDir>
+
+#include "ProjectData/menu/CRZMenuDecoration.h"
+
 // What a page gives to a player and to the disc.
 
 namespace {
@@ -232,6 +236,46 @@ TEST_F(MenuPage, ShowsWhatIsLeftWhenAFileIsGone) {
   const QImage picture = PictureOf(Open(page_.GetMovie()), 0);
   EXPECT_THAT(picture.pixelColor(200, 200), Is(green));
   EXPECT_THAT(picture.pixelColor(520, 120), Is(red));
+}
+
+TEST_F(MenuPage, CutsADecoratingFilmToItsMask) {
+  SetBackground(Plain(green), e_Picture);
+  QImage leftHalf(80, 80, QImage::Format_ARGB32);
+  leftHalf.fill(Qt::transparent);
+  QPainter(&leftHalf).fillRect(0, 0, 40, 80, Qt::black);
+  leftHalf.save(folder_.filePath("mask.png"));
+  auto* film = Add<CRZMenuDecorationVideo>({100, 100, 200, 100});
+  film->SetVideoFilePath(TwoColours());
+  for (const auto& [mask, right] : {std::pair(folder_.filePath("mask.png"), green), {TwoColours(), red}}) {
+    film->SetMaskVideoFilePath(mask);
+    page_.UpdateQvlFile();
+    const QImage picture = PictureOf(Open(page_.GetMovie()), 0);
+    EXPECT_THAT(picture.pixelColor(150, 150), Is(red));
+    EXPECT_THAT(picture.pixelColor(250, 150), Is(right));
+  }
+}
+
+TEST_F(MenuPage, KeepsTheFilesOfWhatIsPlayedUntilItEnds) {
+  page_.UpdateQvlFile();
+  Open(page_.GetMovie());
+  const QDir folder = QFileInfo(page_.GetMovie()->GetQvlFilePath()).dir();
+  const qsizetype before = folder.entryList({"*.png"}).size();  // its black ground among them
+  page_.UpdateQvlFile();
+  page_.UpdateQvlFile();
+  EXPECT_EQ(folder.entryList({"*.png"}).size(), before + 1);
+  EXPECT_TRUE(page_.GetMovie()->NeedUpdateSource());
+  page_.GetMovie()->FreeAVSource();
+  EXPECT_EQ(folder.entryList({"*.png"}).size(), before);
+}
+
+TEST_F(MenuPage, HasItsLoopEvenWhenItsIntroCantBeWritten) {
+  SetBackground(TwoColours(), e_TemplateVideo, 2);
+  page_.SetHasAnimation(true);
+  const QString intro = page_.GetAnimation()->GetQvlFilePath();
+  QDir().mkpath(intro);
+  EXPECT_ANY_THROW(page_.UpdateQvlFile());
+  QDir().rmdir(intro);
+  EXPECT_THAT(PictureOf(Open(page_.GetMovie()), 0).pixelColor(200, 200), Is(red));
 }
 
 TEST_F(MenuPage, DrawsHighlightsThatADiscTakes) {
