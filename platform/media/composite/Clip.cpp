@@ -6,6 +6,7 @@
 #include <cstring>
 
 #include "KavroBased/service/Guard.h"
+#include "media/filters/VideoFilter.h"
 
 namespace AVBased {
 
@@ -67,24 +68,46 @@ bool Clip::IsOnScreen(int ms) const {
 }
 
 void Clip::Prepare(int ms) {
-  const int64_t time = int64_t{ms} - info.start + info.watermark_item_offset;
-  const bool changed =
-      reader_.Show(static_cast<int>(std::clamp<int64_t>(time, 0, INT32_MAX)), info.loop != 0);
-  if (!reader_.GetFrame()) return;  // what was shown last stays
+  const int time = static_cast<int>(
+      std::clamp<int64_t>(int64_t{ms} - info.start + info.watermark_item_offset, 0, INT32_MAX));
+  if (!HasSteadyEffects() || mask_.path != info.any_shape_watermark_mask_path ||
+      box_ != QSize(info.width, info.height))
+    Forget();
+  box_ = {info.width, info.height};
+  const int loop = info.loop != 0 && !IsStill() ? reader_.GetLength() : 0;
+  if (const QImage* known = loop_.Find(loop, time)) {
+    picture_ = *known;
+    isReaders_ = false;
+  } else {
+    if (reader_.Show(time, info.loop != 0)) isReaders_ = false;
+    if (!reader_.GetFrame()) return;  // what was shown last stays
+    if (!isReaders_) Fit(ms);
+    loop_.Keep(loop, time, picture_);
+  }
+  if (!picture_.isNull()) ring_.Fit(info.any_shape_watermark_mask_ring_path, picture_.size(), AsRing);
+}
 
+void Clip::Fit(int ms) {
   const QSize size = GetSize();
-  if (size.isEmpty()) {
-    picture_ = {};
-    return;
-  }
-  if (changed || picture_.size() != size || mask_.path != info.any_shape_watermark_mask_path ||
-      !effects.empty()) {
-    Owned<IRawVideoFrame> copy;
-    picture_ = {};  // it may live in the scaler's memory
-    picture_ = scaler_.Scale(ApplyEffects(ms - info.start, copy), size);
-    CutOut(mask_.Fit(info.any_shape_watermark_mask_path, size, AsMask));
-  }
-  ring_.Fit(info.any_shape_watermark_mask_ring_path, size, AsRing);
+  picture_ = {};  // it may live in the scaler's memory
+  if (size.isEmpty()) return;
+  Owned<IRawVideoFrame> copy;
+  picture_ = scaler_.Scale(ApplyEffects(ms - info.start, copy), size);
+  CutOut(mask_.Fit(info.any_shape_watermark_mask_path, size, AsMask));
+  isReaders_ = true;
+}
+
+void Clip::Forget() {
+  isReaders_ = false;
+  loop_ = {};
+}
+
+// Then the same picture of the source always looks the same.
+bool Clip::HasSteadyEffects() const {
+  return std::ranges::all_of(effects, [](const Effect& effect) {
+    const auto* filter = dynamic_cast<const VideoFilter*>(effect.filter.get());
+    return effect.start <= 0 && effect.duration < 0 && filter && !filter->FollowsTheTime();
+  });
 }
 
 void Clip::Draw(IRawVideoFrame* frame, int ms, QPoint origin) const {

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "media/composite/ClipReader.h"
+#include "media/composite/LoopMemory.h"
 #include "media/pixels/Overlay.h"
 #include "platform/ClipInfo.h"
 #include "platform/Filters.h"
@@ -26,6 +27,7 @@ class Clip {
   void Prepare(int ms);  // reads and fits the picture for that time; clips may do so side by side
   void Draw(IRawVideoFrame* frame, int ms, QPoint origin) const;
   void Refresh() { reader_.Refresh(); }
+  void Forget();  // what was made of the source's pictures: to be called when effects change
   IAVSource* GetSource() const { return reader_.GetSource(); }
 
   tagClipInfo info;
@@ -40,6 +42,8 @@ class Clip {
     const QImage& Fit(const std::string& newPath, QSize size, QImage (*make)(QImage));
   };
 
+  void Fit(int ms);
+  bool HasSteadyEffects() const;
   IRawVideoFrame* ApplyEffects(int ms, Owned<IRawVideoFrame>& copy);
   void CutOut(const QImage& mask);
   QSize GetSize() const;
@@ -49,6 +53,9 @@ class Clip {
   ClipReader reader_;
   FrameScaler scaler_;
   QImage picture_;
+  bool isReaders_ = false;  // the picture was made of the reader's current one
+  QSize box_;               // as the info had it then
+  LoopMemory loop_;
   Shape mask_, ring_;
 };
 

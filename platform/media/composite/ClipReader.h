@@ -22,6 +22,7 @@ class ClipReader {
   void Refresh() {                                     // the next Show reads a still one anew
     if (still_) frame_ = nullptr;
   }
+  int GetLength() const { return duration_; }  // ms; of one round of a loop
   IAVSource* GetSource() const { return source_.get(); }
 
  private:

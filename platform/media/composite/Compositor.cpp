@@ -74,14 +74,18 @@ class Compositor final : public VideoFilter, public IAVComposite, public IAVComp
     Owned<IVideoFilter> filter(clip ? manager_->CreateVideoFilter(name) : nullptr);
     if (!filter || filter->GetKind() != videoEffectKind) return -1;
     clip->effects.push_back({start, duration, std::move(filter)});
+    clip->Forget();
     return static_cast<int>(clip->effects.size()) - 1;
   }
 
   IVideoFilter* GetEffect(int id, int effect) override {
-    const Clip* clip = Find(id);
+    Clip* clip = Find(id);
+    if (clip) clip->Forget();  // it is fetched to be given parameters
     const bool known = clip && effect >= 0 && effect < static_cast<int>(clip->effects.size());
     return known ? clip->effects[static_cast<size_t>(effect)].filter.get() : nullptr;
   }
+
+  bool FollowsTheTime() const override { return true; }
 
  private:
   void Apply(IRawVideoFrame* frame, int ms, const Placement& placement) override {

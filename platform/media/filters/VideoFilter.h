@@ -18,6 +18,8 @@ class VideoFilter : public IVideoFilter {
   void SeekTo(int) override {}
   IRawVideoFrame* ProcessFrame(const Placement* placement, int ms, IRawVideoFrame* frame) override;
   void ProcessFrameInPlace(const Placement* placement, int ms, IRawVideoFrame* frame) override;
+  // False: the same frame gives the same result, whatever time is given with it.
+  virtual bool FollowsTheTime() const { return false; }
 
  protected:
   virtual ~VideoFilter() = default;

@@ -36,6 +36,7 @@ inline float Edge(float distance) { return distance + 0.5f; }
 class Transition : public VideoFilter {
  public:
   Transition(IAVManager* manager, MixRow mix) : manager_(manager), mix_(mix) {}
+  bool FollowsTheTime() const override { return true; }
 
  private:
   // A file's first picture, fitted into the frame with clear space around it.

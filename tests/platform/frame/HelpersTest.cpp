@@ -130,6 +130,9 @@ TEST(CropPan, CutsThenAddsBlack) {
   filter->SetPadTop(2);
   IRawVideoFrame* result = filter->Process(picture.get());
   ASSERT_TRUE(result);
+  std::memset(result->GetBuffer(0, nullptr, nullptr, nullptr), 99, result->GetTotalSize());  // a watermark
+  result = filter->Process(picture.get());
+  ASSERT_TRUE(result);
   EXPECT_THAT(Size(result), ElementsAre(6, 4));
   EXPECT_THAT(Row(result, 0, 1), ElementsAre(0, 0, 0, 255, 0, 0, 0, 255, 0, 0, 0, 255, 0, 0, 0, 255, 0, 0, 0,
                                              255, 0, 0, 0, 255));

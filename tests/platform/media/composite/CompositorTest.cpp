@@ -252,6 +252,11 @@ TEST(Compositor, AFilmFollowsTheTimeLoopsOrHoldsItsLastPicture) {
       {1000, 0, 0, {{1000, 0}, {1450, 4}}},
       {0, 700, 0, {{0, 7}, {400, 11}}},
       {0, 0, 1, {{1950, 19}, {2450, 0}, {2600, 2}, {24000, 0}}},
+      // Later rounds come from memory where the first was shown, and from the film where it wasn't.
+      {0,
+       0,
+       1,
+       {{500, 5}, {540, 5}, {1500, 15}, {2910, 5}, {3950, 15}, {3020, 6}, {5310, 5}, {3030, 6}, {640, 6}}},
   };
   for (const auto& c : cases) {
     tagClipInfo info = At(0, 0);
@@ -266,6 +271,23 @@ TEST(Compositor, AFilmFollowsTheTimeLoopsOrHoldsItsLastPicture) {
     }
     stage.clips->RemoveClip(id);
   }
+}
+
+TEST(Compositor, AShortLoopIsReadOnceAndStillFollowsItsBox) {
+  const Stage stage;
+  const std::string film = stage.folder.filePath("film.mkv").toStdString();
+  ASSERT_EQ(
+      std::system(("ffmpeg -v error -f lavfi -i color=white:s=16x16:r=25:d=1 -c:v ffv1 " + film).c_str()), 0);
+  tagClipInfo info = At(0, 0);
+  info.loop = 1;
+  const int id = stage.clips->AddClip(film.c_str(), &info);
+  for (int ms = 0; ms < 2000; ms += 40) stage.Show(ms);
+  EXPECT_EQ(stage.clips->GetClipSource(id)->GetCurTime(), 960);
+  stage.Show(2000);
+  EXPECT_EQ(stage.clips->GetClipSource(id)->GetCurTime(), 960) << "read again";
+  info.width = info.height = 30;
+  stage.clips->SetClipInfo(id, &info);
+  EXPECT_EQ(FindDrawn(stage.Show(2040).get()), QRect(0, 0, 30, 30));
 }
 
 TEST(Compositor, ATimelineThatLiesOverItselfFailsInsteadOfOpeningForEver) {

@@ -1,4 +1,5 @@
 #include "Clips.h"
+#include "platform/FrameHelpers.h"
 
 using namespace AVBased;
 
@@ -29,4 +30,24 @@ TEST(ImageImporter, ShowsThePictureForAsLongAsAsked) {
     EXPECT_TRUE(source->Eof());
     EXPECT_EQ(frames, count) << length;
   }
+}
+
+TEST(ImageImporter, APictureThatIsConvertedOnlyOnceStillComesFreshEachTime) {
+  const Owned<IAVSource> red = OpenSource(MakeClip("red.png", "-f lavfi -i color=red:s=64x48 -frames:v 1")),
+                         blue =
+                             OpenSource(MakeClip("blue.png", "-f lavfi -i color=blue:s=64x48 -frames:v 1"));
+  const Owned<IImageConverter> converter(CreateImageConverterEx(pfBGRA, 32, 24, 0));
+  const auto redOfNext = [&](IAVSource& source, bool blackened = false) {
+    IRawAudioFrame* audio;
+    IRawVideoFrame* video;
+    source.ReadFrame(&audio, &video, nullptr, dtVideo);
+    if (blackened) std::fill_n(video->GetBuffer(0, nullptr, nullptr, nullptr), video->GetTotalSize(), 0);
+    IRawVideoFrame* small = converter->Convert(video);
+    EXPECT_EQ(small->GetTimeStamp(), video->GetTimeStamp());
+    return std::exchange(small->GetBuffer(0, nullptr, nullptr, nullptr)[2], 128);  // drawn on
+  };
+  for (int i = 0; i < 4; ++i) EXPECT_GT(redOfNext(*red), 240) << i;
+  EXPECT_LT(redOfNext(*red, true), 10);
+  for (int i = 0; i < 3; ++i) EXPECT_GT(redOfNext(*red), 240) << i;
+  EXPECT_LT(redOfNext(*blue), 10);
 }
