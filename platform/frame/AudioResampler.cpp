@@ -123,7 +123,8 @@ class CAudioResampler final : public IAudioResampler {
     const int done = swr_alloc_set_opts2(&made, &to, format_, static_cast<int>(result_.GetSampleRate()),
                                          &from, format, static_cast<int>(input.rate), 0, nullptr);
     resampler_.reset(made);
-    if (done < 0 || swr_init(made) < 0) {
+    // Channels that are mixed into one must not add up to more than it holds.
+    if (done < 0 || av_opt_set_double(made, "rematrix_maxval", 1, 0) < 0 || swr_init(made) < 0) {
       resampler_.reset();
       Throw(e_BadParameter, "Can't convert the sound");
     }

@@ -181,6 +181,17 @@ TEST(AudioResampler, ClipsWhatIsTooLoudAndKeepsTheStamp) {
   EXPECT_EQ(loud->GetTimeStamp(), 12345);
 }
 
+TEST(AudioResampler, MixesChannelsWithoutGettingLouderThanEach) {
+  for (const auto& [from, to] : {std::pair(6u, 2u), {6u, 1u}, {2u, 1u}}) {
+    std::vector<int16_t> samples(100 * from, 19660);
+    CRawAudioFrame sound = Sound(samples, 48000, from);
+    const Owned<IAudioResampler> resampler(CreateAudioResampler(sfFloat, 48000, to, 0, 1, true, 3));
+    unsigned bytes = 0;
+    EXPECT_NEAR(*reinterpret_cast<const float*>(resampler->Process(&sound)->GetBuffer(0, &bytes)), 0.6, 0.01)
+        << from << " to " << to;
+  }
+}
+
 TEST(AudioResampler, FollowsAChangeOfTheInput) {
   const Owned<IAudioResampler> resampler(CreateAudioResampler(sfS16, 48000, 2, 0, 1, true, 3));
   std::vector<int16_t> samples(44100 / 10 * 6, 1000);
