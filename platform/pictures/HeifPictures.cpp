@@ -3,6 +3,9 @@
 #include <QColorSpace>
 #include <QImageIOPlugin>
 #include <memory>
+#include <span>
+
+#include "frame/HighRange.h"
 
 // Teaches Qt the photos of phones, HEIC and AVIF, for whatever reads pictures through it.
 
@@ -26,6 +29,28 @@ bool IsPhoto(QIODevice* device) {
   const heif_filetype_result kind =
       heif_check_filetype(reinterpret_cast<const uint8_t*>(start.constData()), int(start.size()));
   return kind == heif_filetype_yes_supported || kind == heif_filetype_maybe;
+}
+
+// Null for an ordinary photo.
+const AVBased::CHighRange* RangeOf(const heif_image_handle* photo) {
+  heif_color_profile_nclx* told = nullptr;
+  if (heif_image_handle_get_nclx_color_profile(photo, &told).code != heif_error_Ok) return nullptr;
+  const std::unique_ptr<heif_color_profile_nclx, Ended<heif_nclx_color_profile_free>> profile(told);
+  if (told->transfer_characteristics == heif_transfer_characteristic_ITU_R_BT_2100_0_HLG)
+    return &AVBased::CHighRange::HLG();
+  return told->transfer_characteristics == heif_transfer_characteristic_ITU_R_BT_2100_0_PQ
+             ? &AVBased::CHighRange::PQ()
+             : nullptr;
+}
+
+void Dim(QImage& image, const AVBased::CHighRange& range) {
+  const auto value = [](int code) { return float(code) / 255; };
+  const auto code = [](float value) { return int(value * 255 + 0.5f); };
+  for (int y = 0; y < image.height(); ++y)
+    for (QRgb& pixel : std::span(reinterpret_cast<QRgb*>(image.scanLine(y)), size_t(image.width()))) {
+      const auto [r, g, b] = range.ToOurs({value(qRed(pixel)), value(qGreen(pixel)), value(qBlue(pixel))});
+      pixel = qRgba(code(r), code(g), code(b), qAlpha(pixel));
+    }
 }
 
 class CHeifHandler final : public QImageIOHandler {
@@ -57,7 +82,10 @@ class CHeifHandler final : public QImageIOHandler {
                     heif_image_get_height(decoded, heif_channel_interleaved), stride,
                     alpha ? QImage::Format_RGBA8888 : QImage::Format_RGB888)
                  .convertToFormat(alpha ? QImage::Format_ARGB32 : QImage::Format_RGB32);
-    image->setColorSpace(Colours());
+    if (const AVBased::CHighRange* range = RangeOf(m_photo.get()))
+      Dim(*image, *range);
+    else
+      image->setColorSpace(Colours());
     return !image->isNull();
   }
 

@@ -4,7 +4,10 @@
 #include <array>
 #include <cmath>
 #include <cstring>
+#include <optional>
 #include <vector>
+
+#include "frame/HighRange.h"
 
 namespace AVBased {
 
@@ -21,20 +24,11 @@ struct Factors {
 // Red, green and blue, or what they exceed brightness by.
 using Colour = std::array<double, 3>;
 
-// From the primaries of BT.2020 to those of ours.
-Colour Narrow(const Colour& c) {
-  return {1.6605 * c[0] - 0.5876 * c[1] - 0.0728 * c[2], -0.1246 * c[0] + 1.1329 * c[1] - 0.0083 * c[2],
-          -0.0182 * c[0] - 0.1006 * c[1] + 1.1187 * c[2]};
-}
-
 Factors MakeFactors(const Mixture& from) {
   const double green = 1 - from.red - from.blue, ourGreen = 1 - ourMixture.red - ourMixture.blue;
   const double blueUnit = 2 * (1 - from.blue), redUnit = 2 * (1 - from.red);
-  Colour ofBlue{0, -blueUnit * from.blue / green, blueUnit}, ofRed{redUnit, -redUnit * from.red / green, 0};
-  if (from.curve) {
-    ofBlue = Narrow(ofBlue);
-    ofRed = Narrow(ofRed);
-  }
+  const Colour ofBlue{0, -blueUnit * from.blue / green, blueUnit},
+      ofRed{redUnit, -redUnit * from.red / green, 0};
   const double chromaStep = from.fullRange ? 1 / 255.0 : 1 / 224.0,
                lumaStep = from.fullRange ? 1 / 255.0 : 1 / 219.0;
   const auto fixed = [](double factor) { return static_cast<int16_t>(std::lround(factor * (1 << bits))); };
@@ -57,45 +51,9 @@ Factors MakeFactors(const Mixture& from) {
           .black = static_cast<int16_t>(from.fullRange ? 16 : 0)};
 }
 
-// Light on the screen, in candelas a square metre, for a grey of the value 0…1.
-double LightOfHLG(double value) {
-  const double scene =
-      value <= 0.5 ? value * value / 3 : (std::exp((value - 0.55991073) / 0.17883277) + 0.28466892) / 12;
-  return 1000 * std::pow(scene, 1.2);
-}
-
-double LightOfPQ(double value) {
-  const double power = std::pow(value, 1 / 78.84375);
-  return 10000 *
-         std::pow(std::max(power - 0.8359375, 0.0) / (18.8515625 - 18.6875 * power), 1 / 0.1593017578125);
-}
-
-// Paper white becomes nearly white; what shines brighter shares the rest.
-double ToOurs(double light) {
-  constexpr double paperWhite = 203, knee = 0.7;
-  const double level = light / paperWhite;
-  const double shown = level < knee ? level : knee + (1 - knee) * (1 - std::exp((knee - level) / (1 - knee)));
-  return std::pow(shown, 1 / 2.4);
-}
-
-// spread: by how much more than its colours the brightness of a picture is stretched on the screen.
-Curve MakeCurve(double (*lightOf)(double), double spread) {
-  Curve curve{};
-  const auto ours = [&](int code) {
-    return 219 * ToOurs(lightOf(std::clamp((code - 16) / 219.0, 0.0, 1.0)));
-  };
-  for (int code = 0; code < 256; ++code) {
-    curve.luma[code] = static_cast<uint8_t>(std::lround(16 + ours(code)));
-    curve.gain[code] =
-        static_cast<int16_t>(std::lround((ours(code + 4) - ours(code - 4)) / 8 / spread * 256));
-  }
-  return curve;
-}
-
-const Curve* CurveOf(const AVFrame* picture) {
-  static const Curve hlg = MakeCurve(LightOfHLG, 1.2), pq = MakeCurve(LightOfPQ, 1);
-  if (picture->color_trc == AVCOL_TRC_ARIB_STD_B67) return &hlg;
-  return picture->color_trc == AVCOL_TRC_SMPTE2084 ? &pq : nullptr;
+const CHighRange* RangeOf(const AVFrame* picture) {
+  if (picture->color_trc == AVCOL_TRC_ARIB_STD_B67) return &CHighRange::HLG();
+  return picture->color_trc == AVCOL_TRC_SMPTE2084 ? &CHighRange::PQ() : nullptr;
 }
 
 // All in 16 bits, of which processors work on many at once.
@@ -120,16 +78,48 @@ void RemixChroma(const Factors f, uint8_t* blue, uint8_t* red, int16_t* lift, in
   }
 }
 
-// Two rows of brightness and the row of colours between them.
-void Bend(const Curve& curve, uint8_t* upper, uint8_t* lower, uint8_t* blue, uint8_t* red, int count) {
-  for (int i = 0; i < count; ++i) {
-    uint8_t *above = upper + 2 * i, *below = lower + 2 * i;
-    const int gain = curve.gain[(above[0] + above[1] + below[0] + below[1] + 2) / 4];
-    blue[i] = static_cast<uint8_t>(std::clamp(128 + (blue[i] - 128) * gain / 256, 0, 255));
-    red[i] = static_cast<uint8_t>(std::clamp(128 + (red[i] - 128) * gain / 256, 0, 255));
-    for (uint8_t* luma : {above, above + 1, below, below + 1}) *luma = curve.luma[*luma];
+// Makes ours of a high range: each colour with the mean brightness around it, from which the four then differ
+// as greys would.
+class Bender {
+ public:
+  explicit Bender(const Mixture& from)
+      : from_(from),
+        black_(from.fullRange ? 0 : 16),
+        lumaStep_(1 / (from.fullRange ? 255.f : 219.f)),
+        chromaStep_(1 / (from.fullRange ? 255.f : 224.f)) {
+    for (size_t code = 0; code < grey_.size(); ++code) {
+      const float value = (float(code) - black_) * lumaStep_;
+      grey_[code] = 219 * from.range->ToOurs({value, value, value})[1];
+    }
   }
-}
+
+  // Two rows of brightness and the row of colours between them.
+  void Bend(uint8_t* upper, uint8_t* lower, uint8_t* blue, uint8_t* red, int count) const {
+    const auto store = [](float value) { return static_cast<uint8_t>(std::clamp(value + 0.5f, 0.f, 255.f)); };
+    const float theirRed = float(from_.red), theirBlue = float(from_.blue),
+                theirGreen = 1 - theirRed - theirBlue;
+    constexpr float ourRed = float(ourMixture.red), ourBlue = float(ourMixture.blue);
+    for (int i = 0; i < count; ++i) {
+      uint8_t *above = upper + 2 * i, *below = lower + 2 * i;
+      const int mean = (above[0] + above[1] + below[0] + below[1] + 2) / 4;
+      const float y = (float(mean) - black_) * lumaStep_;
+      const float r = float(red[i] - 128) * chromaStep_ * 2 * (1 - theirRed),
+                  b = float(blue[i] - 128) * chromaStep_ * 2 * (1 - theirBlue);
+      const CHighRange::Colour c =
+          from_.range->ToOurs({y + r, y - (theirRed * r + theirBlue * b) / theirGreen, y + b});
+      const float ours = ourRed * c[0] + (1 - ourRed - ourBlue) * c[1] + ourBlue * c[2];
+      blue[i] = store(128 + (c[2] - ours) * (112 / (1 - ourBlue)));
+      red[i] = store(128 + (c[0] - ours) * (112 / (1 - ourRed)));
+      const float lift = 16 + 219 * ours - grey_[static_cast<size_t>(mean)];
+      for (uint8_t* luma : {above, above + 1, below, below + 1}) *luma = store(grey_[*luma] + lift);
+    }
+  }
+
+ private:
+  const Mixture from_;
+  const float black_, lumaStep_, chromaStep_;
+  std::array<float, 256> grey_;
+};
 
 void Double(const int16_t* from, int16_t* to, int count) {
   for (int i = 0; i < count; ++i) to[2 * i] = to[2 * i + 1] = from[i];
@@ -172,7 +162,7 @@ Mixture MixtureOf(const AVFrame* picture) {
       return {0.2126, 0.0722, full};
     case AVCOL_SPC_BT2020_NCL:
     case AVCOL_SPC_BT2020_CL:
-      return {0.2627, 0.0593, full, full ? nullptr : CurveOf(picture)};
+      return {0.2627, 0.0593, full, RangeOf(picture)};
     case AVCOL_SPC_SMPTE240M:
       return {0.212, 0.087, full};
     case AVCOL_SPC_UNSPECIFIED:
@@ -185,6 +175,7 @@ Mixture MixtureOf(const AVFrame* picture) {
 
 void Remix(const Mixture& mixture, const Planes& from, const Planes& to, int width, int first, int last) {
   const Factors factors = MakeFactors(mixture);
+  const std::optional<Bender> bender = mixture.range ? std::optional(Bender(mixture)) : std::nullopt;
   const auto size = static_cast<size_t>(width);
   std::vector<int16_t> half(size / 2), lift(size);
   const auto take = [&](int plane, int row, int count) {
@@ -196,7 +187,10 @@ void Remix(const Mixture& mixture, const Planes& from, const Planes& to, int wid
   for (int row = first; row < last; ++row) {
     uint8_t *upper = take(0, 2 * row, width), *lower = take(0, 2 * row + 1, width);
     uint8_t *blue = take(1, row, width / 2), *red = take(2, row, width / 2);
-    if (mixture.curve) Bend(*mixture.curve, upper, lower, blue, red, width / 2);
+    if (bender) {
+      bender->Bend(upper, lower, blue, red, width / 2);
+      continue;
+    }
     RemixChroma(factors, blue, red, half.data(), width / 2);
     Double(half.data(), lift.data(), width / 2);
     for (uint8_t* luma : {upper, lower}) {

@@ -4,18 +4,14 @@
 
 namespace AVBased {
 
-// Brings the brightness of a film for screens that shine brighter than paper to ours.
-struct Curve {
-  uint8_t luma[256];
-  int16_t gain[256];  // of the colours at each brightness, in 256ths
-};
+class CHighRange;
 
 // How colour differences were mixed from red, green and blue, and how far the values go.
 struct Mixture {
   double red, blue;  // their part in brightness
   bool fullRange;
   // Of a high dynamic range, whose red, green and blue are purer than ours as well; else null.
-  const Curve* curve = nullptr;
+  const CHighRange* range = nullptr;
   bool operator==(const Mixture&) const = default;
 };
 

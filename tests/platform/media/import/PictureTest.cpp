@@ -78,4 +78,14 @@ TEST(FFImporter, ShowsHighDynamicRangeAsOrdinaryFilm) {
                      curve + ",format=yuv420p10 -c:v ffv1 -colorspace bt2020nc -color_trc " + curve));
     for (size_t i = 0; i < 3; ++i) EXPECT_NEAR(bright[i], ordinary[i], 8) << curve << " plane " << i;
   }
+
+  // A sky of up to 1000 candelas stays blue, and darker than the clouds in it.
+  const std::array<int, 3> sky =
+      middle(MakeClip("sky.mkv",
+                      "-f lavfi -i color=0xA0C8FF:s=64x64:d=0.2,format=gbrp -vf "
+                      "setparams=colorspace=gbr:color_primaries=bt709:color_trc=bt709:range=pc,"
+                      "zscale=m=2020_ncl:p=2020:r=tv:npl=1000:t=smpte2084,format=yuv420p10 -c:v ffv1 "
+                      "-colorspace bt2020nc -color_trc smpte2084"));
+  EXPECT_LT(sky[0], 200);
+  EXPECT_GT(sky[1], 150);
 }
