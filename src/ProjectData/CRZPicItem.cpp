@@ -110,7 +110,7 @@ void CRZPicItem::calcNewImageDataRect(QRect background, QRect& picture) const {
   picture = FitIntoBox(m_pictureRect.size(), background.size());
 }
 
-void CRZPicItem::UpdateQvlFile(bool) {
+void CRZPicItem::UpdateQvlFile(bool wide) {
   CTimelineWriter timeline(m_manager);
   const std::string scaled = GetScaledTmpPicPath().toStdString(), turned = m_turnedQvl.Path().toStdString();
   AVBased::SEItemInfo info;
@@ -122,15 +122,22 @@ void CRZPicItem::UpdateQvlFile(bool) {
   if (m_angle % 180) {
     // Turning keeps the size of the frame, so a picture on its side is cut to what it fills of it.
     timeline.AddEffect(0, "EffectNameRotate90X", {{"Rotate90XDerection", m_angle == 90 ? "2" : "1"}});
+    // A portrait comes to lie across its frame: it needs a larger one to stay sharp, and on a wide disc no
+    // bars of a 4:3 window.
+    const bool across = height() > width();
+    const QSize frame = across ? m_size * std::min(1.0 * height() / width(), 2.0) : m_size;
+    if (across) timeline->SetVideoOutputParam(frame.width(), frame.height(), AVBased::pfBGRA);
     timeline.Save(m_turnedQvl.Path());
     timeline->ClearItems();
+    timeline->SetVideoOutputParam(0, 0, AVBased::pfNone);
     info.source = turned.c_str();
     info.source_importer = "Tesselin";
-    constexpr double shape = 4. / 3;
+    const double shape = std::max(4. / 3, wide ? 1.0 * height() / width() : 0);
     if (width() > height())
       info.crop_left = info.crop_right = std::max(0, (width() - static_cast<int>(height() * shape)) / 2);
     else
-      info.crop_top = info.crop_bottom = std::max(0, (height() - static_cast<int>(width() / shape)) / 2);
+      info.crop_top = info.crop_bottom =
+          std::max(0, (frame.height() - std::max(static_cast<int>(frame.width() / shape), 2)) / 2);
     timeline.AddItem(info);
   }
   timeline.Save(m_qvl.Path());

@@ -110,6 +110,20 @@ TEST(Slideshow, PicturesTurnClockwise) {
   }
 }
 
+TEST(Slideshow, APortraitThatIsTurnedFillsAWideDisc) {
+  Project project;
+  ASSERT_EQ(project.Import({Clip("portrait.png", "-f lavfi -i color=white:s=360x640 -frames:v 1")}),
+            QStringList());
+  CRZTitleItem* title = project.Title();
+  title->GetPicGroupItem()->GetPicItem(0)->SetPicRotationAngle(90);
+  title->SwitchSourceMode(e_DVDFrame);
+  title->SetFrameRatio(e_Ratio16x9);
+  ASSERT_TRUE(title->UpdateAVSource()) << GetKavroException()->GetExceptionMsg();
+  QImage white(720, 404, QImage::Format_RGB32);
+  white.fill(Qt::white);
+  EXPECT_LT(Difference(PictureOf(title->GetAVSourse(), 500), white), 5);
+}
+
 TEST(Slideshow, MusicPlaysAsItWasSet) {
   Slideshow project;
   CRZPicGroupItem* show = project.show;
