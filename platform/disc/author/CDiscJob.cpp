@@ -258,7 +258,8 @@ void CDiscJob::MakeTitle(size_t title, const std::string& disc) {
                                 }};
   Doing(deVideo, [&] {
     try {
-      encoder.Encode(project_.titles[title].qvl, chapters_[title].times, &film);
+      encoder.Encode(project_.titles[title].qvl, chapters_[title].times, &film)
+          .Check("Title " + std::to_string(number));
     } catch (...) {
       // It may have failed because no more of the film was taken.
       Doing(deStructure, [&] { author.ThrowIfFailed(); });

@@ -132,7 +132,8 @@ void CMenuPages::EncodeLoop(const DiscPage& page, const std::string& name, const
   const std::vector<std::string> controls = WriteHighlights(page, *settings_.standard, folder, name);
   if (controls.empty()) {
     CFileStream file(path, CFileStream::Create);
-    return encoder.Encode(page.loop, {0}, &file);
+    encoder.Encode(page.loop, {0}, &file);
+    return;
   }
 
   const int file = KavroBased::file_create(path);

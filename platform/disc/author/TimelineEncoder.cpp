@@ -1,5 +1,7 @@
 #include "disc/author/TimelineEncoder.h"
 
+#include <cmath>
+
 #include "KavroBased/service/Exception.h"
 #include "platform/IAVManager.h"
 #include "platform/Owned.h"
@@ -21,8 +23,17 @@ double TimelineEncoder::GetLength(const std::string& timeline) const {
   return Open(manager, timeline)->GetDuration();
 }
 
-void TimelineEncoder::Encode(const std::string& timeline, const std::vector<double>& keyTimes,
-                             KavroBased::IKavroStream* target) const {
+void TimelineEncoder::Lengths::Check(const std::string& what) const {
+  constexpr double rounding = 150;  // to whole pictures and blocks of sound, on a few levels of timelines
+  if (std::abs(pictures - declared) <= rounding && std::abs(sound - declared) <= rounding) return;
+  const auto ms = [](double length) { return std::to_string(std::llround(length)) + " ms"; };
+  Throw(e_MissingStream, what + " should last " + ms(declared) + ", but came out with " + ms(pictures) +
+                             " of pictures and " + ms(sound) + " of sound");
+}
+
+TimelineEncoder::Lengths TimelineEncoder::Encode(const std::string& timeline,
+                                                 const std::vector<double>& keyTimes,
+                                                 KavroBased::IKavroStream* target) const {
   const Owned<IAVSource> source = Open(manager, timeline);
   if (void* properties = threads == 1 ? source->GetInterface("IAVSourceSetProperty") : nullptr)
     static_cast<IAVSourcePropertySet*>(properties)->SetProperty(spMultiThreadedDecoding, 0);
@@ -47,12 +58,18 @@ void TimelineEncoder::Encode(const std::string& timeline, const std::vector<doub
       need(muxer->WriteAudio(1, sound));
     }
     if (picture) {
-      pictureMs = picture->GetTimeStamp() + double{1} * picture->GetDuration();
+      pictureMs =
+          picture->GetTimeStamp() + double{1} * picture->GetDuration() * picture->GetDuplicatedCount(nullptr);
       need(muxer->WriteVideo(0, picture));
     }
     progress(pictureMs);
   }
   if (!source->Eof()) ThrowPending("The timeline " + timeline + " can't be read to its end");
   if (pictureMs == 0) Throw(e_MissingStream, "The timeline " + timeline + " has no pictures");
-  need(muxer->EndWriting() && exporter->Close());
+  need(muxer->EndWriting());
+  unsigned pictures = 0, sounds = 0;
+  muxer->GetWritten(0, nullptr, &pictures);
+  muxer->GetWritten(1, nullptr, &sounds);
+  need(exporter->Close());
+  return {double{1} * source->GetDuration(), double{1} * pictures, double{1} * sounds};
 }

@@ -75,6 +75,22 @@ TEST_F(FailedDisc, SaysWhyBeforeAnythingIsMade) {
   EXPECT_FALSE(creator_->Load(film.c_str()));
 }
 
+TEST_F(FailedDisc, ATitleThatIsNotAsLongAsItsTimelineSaysIsNoDisc) {
+  AddTitle(Timeline(Film(100, 1)));
+  // It is told to be longer than it is.
+  const std::string timeline = Timeline(Film(100, 1), 3000);
+  const Owned<IAVImporter> importer(manager_->CreateImporterByFile(timeline.c_str()));
+  auto* line = static_cast<ISimpleEditTimeLine*>(importer->GetInterface(ISimpleEditTimeLineName));
+  const SEItemAVInfo facts{3000, 320, 180, 1, 25, 48000, 1, 0};
+  ASSERT_TRUE(line->TellMeItemAVInfo(0, &facts) && line->SaveToFile(timeline.c_str()));
+  AddTitle(timeline);
+  const DiscStatus status = Build("x");
+  EXPECT_EQ(status.state, tsFailed);
+  EXPECT_EQ(status.error, deVideo);
+  EXPECT_THAT(GetKavroException()->GetExceptionMsg(), HasSubstr("Title 2 should last 3000 ms"));
+  ExpectNothingLeft();
+}
+
 TEST_F(FailedDisc, CancellingEndsItWithinSeconds) {
   const std::string picture = Picture(90, 720, 576);
   AddPage(setter_->GetVMG()->GetMenuDomain(), 30, {{2, 1, 1}});
