@@ -24,7 +24,9 @@ struct IVideoFilter {
   virtual void SeekTo(int ms) = 0;
   virtual IRawVideoFrame* ProcessFrame(const Placement* placement, int ms,
                                        IRawVideoFrame* frame) = 0;  // the filter's
-  virtual void ProcessFrameInPlace(const Placement* placement, int ms, IRawVideoFrame* frame) = 0;
+  // False: not all could be done, and the last exception says why. The frame shows the rest, so that a
+  // preview can play on. What is left out for good may be told only once.
+  virtual bool ProcessFrameInPlace(const Placement* placement, int ms, IRawVideoFrame* frame) = 0;
 
  protected:
   ~IVideoFilter() = default;

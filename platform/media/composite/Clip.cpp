@@ -51,12 +51,12 @@ QImage AsMask(QImage image) {
 
 }  // namespace
 
-// A shape that can't be read is left out, and not looked for again with every frame.
+// A shape that can't be read throws once; then it is left out, and not looked for again with every frame.
 const QImage& Clip::Shape::Fit(const std::string& newPath, QSize size, QImage (*make)(QImage)) {
   if (path != newPath) {
     path = newPath;
     original = fitted = {};
-    if (!path.empty()) Guard([&] { original = make(Load(path)); });
+    if (!path.empty()) original = make(Load(path));
   }
   if (!original.isNull() && fitted.size() != size)
     fitted = original.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
@@ -124,7 +124,8 @@ IRawVideoFrame* Clip::ApplyEffects(int ms, Owned<IRawVideoFrame>& copy) {
     if (ms < effect.start || (effect.duration >= 0 && ms - effect.start > effect.duration)) continue;
     if (!copy) copy.reset(NotNull(reader_.GetFrame()->Clone()));
     constexpr Placement none;
-    effect.filter->ProcessFrameInPlace(&none, ms, copy.get());
+    if (!effect.filter->ProcessFrameInPlace(&none, ms, copy.get()))
+      ThrowPending("A picture can't be changed");
   }
   return copy ? copy.get() : reader_.GetFrame();
 }

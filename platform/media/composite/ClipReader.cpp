@@ -68,6 +68,7 @@ bool ClipReader::ReadNext(bool keep) {
     return true;
   }
   if (frame_ != kept_.get()) frame_ = nullptr;
+  if (!source_->Eof()) ThrowPending("A clip can't be read");
   return false;
 }
 

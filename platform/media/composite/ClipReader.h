@@ -15,7 +15,7 @@ class ClipReader {
   ClipReader(IAVManager* manager, const std::string& url);  // throws why it can't be opened
 
   // Makes the picture on screen at that time the current one: after the end that is the last one; in a loop
-  // the clip starts over. True: it is another picture than before.
+  // the clip starts over. True: it is another picture than before. Throws when reading fails.
   bool Show(int ms, bool loop);
   IRawVideoFrame* GetFrame() const { return frame_; }  // valid until the next Show; null: there is none
   bool IsStill() const { return still_; }              // one picture for all times

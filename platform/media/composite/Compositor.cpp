@@ -7,6 +7,7 @@
 #include "frame/Slices.h"
 #include "media/NestedSource.h"
 #include "media/composite/Clip.h"
+#include "media/filters/Failures.h"
 #include "media/filters/VideoFilter.h"
 #include "platform/IAVComposite.h"
 #include "platform/IAVManager.h"
@@ -32,8 +33,7 @@ class Compositor final : public VideoFilter, public IAVComposite, public IAVComp
   // A frame that may be changed is drawn into and returned.
   IRawVideoFrame* ProcessFrame(const Placement* placement, int ms, IRawVideoFrame* frame) override {
     if (!frame || !frame->CanBeModified()) return VideoFilter::ProcessFrame(placement, ms, frame);
-    ProcessFrameInPlace(placement, ms, frame);
-    return frame;
+    return ProcessFrameInPlace(placement, ms, frame) ? frame : nullptr;
   }
 
   int AddClip(const char* url, const tagClipInfo* info) override {
@@ -95,13 +95,16 @@ class Compositor final : public VideoFilter, public IAVComposite, public IAVComp
     std::stable_sort(visible.begin(), visible.end(),
                      [](const Clip* a, const Clip* b) { return a->info.zIndex < b->info.zIndex; });
 
-    for (Clip* clip : visible) clip->IsStill() ? Guard([&] { clip->Prepare(ms); }) : films.push_back(clip);
+    Failures failures;
+    const auto prepare = [&](Clip* clip) { failures.Keep([&] { clip->Prepare(ms); }); };
+    for (Clip* clip : visible) clip->IsStill() ? prepare(clip) : films.push_back(clip);
     // A menu shows several films at once; each is decoded on a processor of its own.
     CNestingLevel level;
     InSlices(static_cast<int>(films.size()), 1, [&](int first, int last) {
-      for (int i = first; i < last; ++i) level.Run([&] { films[static_cast<size_t>(i)]->Prepare(ms); });
+      for (int i = first; i < last; ++i) level.Run([&] { prepare(films[static_cast<size_t>(i)]); });
     });
     for (const Clip* clip : visible) clip->Draw(frame, ms, {placement.x, placement.y});
+    failures.Throw();
   }
 
   void Set(std::string_view name, const char* value) override {

@@ -18,10 +18,11 @@ IRawVideoFrame* VideoFilter::ProcessFrame(const Placement* placement, int ms, IR
   });
 }
 
-void VideoFilter::ProcessFrameInPlace(const Placement* placement, int ms, IRawVideoFrame* frame) {
-  Guard([&] {
+bool VideoFilter::ProcessFrameInPlace(const Placement* placement, int ms, IRawVideoFrame* frame) {
+  return Guard(false, [&] {
     Apply(NotNull(frame), ms == noVideoTime ? frame->GetTimeStamp() : ms,
           placement ? *placement : Placement{});
+    return true;
   });
 }
 

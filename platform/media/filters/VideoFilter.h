@@ -17,7 +17,7 @@ class VideoFilter : public IVideoFilter {
   void SetParameter(const char* name, const char* value) override;
   void SeekTo(int) override {}
   IRawVideoFrame* ProcessFrame(const Placement* placement, int ms, IRawVideoFrame* frame) override;
-  void ProcessFrameInPlace(const Placement* placement, int ms, IRawVideoFrame* frame) override;
+  bool ProcessFrameInPlace(const Placement* placement, int ms, IRawVideoFrame* frame) override;
   // False: the same frame gives the same result, whatever time is given with it.
   virtual bool FollowsTheTime() const { return false; }
 

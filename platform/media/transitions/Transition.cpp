@@ -5,7 +5,7 @@
 #include <cmath>
 #include <numbers>
 
-#include "KavroBased/service/Guard.h"
+#include "KavroBased/service/Exception.h"
 #include "media/composite/ClipReader.h"
 #include "media/filters/Number.h"
 
@@ -22,11 +22,11 @@ QRect GetPlace(QSize picture, QSize frame) {
   return {(frame.width() - fittedWidth) / 2, (frame.height() - fittedHeight) / 2, fittedWidth, fittedHeight};
 }
 
-QImage ReadFitted(IAVManager* manager, const std::string& path, QSize frameSize) {
+QImage ReadFitted(IAVManager* manager, const std::string& path, QSize frameSize, Failures& failures) {
   QImage canvas(frameSize, QImage::Format_ARGB32_Premultiplied);
   canvas.fill(Qt::transparent);
   // A missing picture leaves the background to be seen, and is not looked for again with every frame.
-  Guard([&] {
+  failures.Keep([&] {
     ClipReader reader(manager, path);
     if (!reader.Show(0, false)) ThrowPending("There is no picture in " + path);
     unsigned width = 0, height = 0;
@@ -56,6 +56,11 @@ void Transition::Set(std::string_view name, const char* value) {
 }
 
 void Transition::Apply(IRawVideoFrame* frame, int ms, const Placement&) {
+  Draw(frame, ms);
+  failures_.Throw();
+}
+
+void Transition::Draw(IRawVideoFrame* frame, int ms) {
   unsigned width = 0, height = 0;
   frame->GetDimension(&width, &height);
   const QSize size(static_cast<int>(width), static_cast<int>(height));
@@ -84,7 +89,7 @@ void Transition::Apply(IRawVideoFrame* frame, int ms, const Placement&) {
 }
 
 const QImage& Transition::Fit(Still& still, QSize size) {
-  if (still.fitted.size() != size) still.fitted = ReadFitted(manager_, still.path, size);
+  if (still.fitted.size() != size) still.fitted = ReadFitted(manager_, still.path, size, failures_);
   return still.fitted;
 }
 

@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "media/filters/Failures.h"
 #include "media/filters/VideoFilter.h"
 #include "media/pixels/Overlay.h"
 
@@ -47,12 +48,14 @@ class Transition : public VideoFilter {
 
   void Set(std::string_view name, const char* value) override;
   void Apply(IRawVideoFrame* frame, int ms, const Placement& placement) override;
+  void Draw(IRawVideoFrame* frame, int ms);
   const QImage& Fit(Still& still, QSize size);
 
   IAVManager* manager_;
   MixRow mix_;
   double duration_ = 0, start_ = 0;  // ms; the start may lie before the first frame
   Still old_, next_;
+  Failures failures_;
 };
 
 }  // namespace AVBased
