@@ -74,8 +74,9 @@ struct IAVImporter {
   ~IAVImporter() = default;
 };
 
-struct IMovieInfoExt {                               // "IMovieInfoExt", of importers
-  virtual const char* GetText(const char* key) = 0;  // "is_interlace", "is_scrambled": "1" or null
+struct IMovieInfoExt {  // "IMovieInfoExt", of importers
+  // "is_interlace", "is_scrambled", "is_incomplete" (cut off, so that reading will fail): "1" or null
+  virtual const char* GetText(const char* key) = 0;
 
  protected:
   ~IMovieInfoExt() = default;

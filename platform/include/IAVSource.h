@@ -37,6 +37,7 @@ enum : T_AVSourcePropertyID {
   spMultiThreadedDecoding = 1,
   spPictureDuration = 2,  // ms a still picture lasts
   spPictureInterval = 3,  // ms between two copies of it
+  spHoldLastPicture = 4,  // 1: the last picture of a film lasts until its sound has ended too
 };
 
 struct IAVSourcePropertySet {  // "IAVSourceSetProperty", of importers (before CreateRawSource) and of sources

@@ -16,6 +16,31 @@ namespace {
 
 constexpr int ProtectedDVD = 2;
 
+// pixels: the file itself, or a copy of it that Qt can read.
+void OpenPicture(AVBased::IAVManager* manager, RZImportedFile& file, const QString& pixels) {
+  auto picture = std::make_unique<CRZPicItem>();
+  picture->SetSrcFileFullPath(pixels);
+  picture->SetAVManager(manager);
+  if (!picture->LoadPicture()) ThrowPending("The picture can't be read");
+  picture->SetSrcFileFullPath(file.path);
+  file.picture = std::move(picture);
+}
+
+// Photos of kinds that only the film importer knows pass for films of one picture.
+bool IsPhoto(const CRZVideoItem& film) {
+  const AVBased::StreamInfo* video = film.GetStreamInfo(AVBased::stVideo, 0);
+  return video && !film.GetStreamCount(AVBased::stAudio) &&
+         video->duration * video->rateNum < 1.5 * video->rateDen && video->duration < 1;
+}
+
+bool HasSound(const CRZVideoItem& film) {
+  const Owned<AVBased::IAVSource> source(film.GetImporter()->CreateRawSource(
+      film.GetCurMovieID(), AVBased::noStream, film.GetCurAudioStreamID()));
+  AVBased::IRawAudioFrame* sound = nullptr;
+  AVBased::IRawVideoFrame* none = nullptr;
+  return source && source->ReadFrame(&sound, &none, nullptr, AVBased::dtAudio);
+}
+
 void OpenFilm(AVBased::IAVManager* manager, RZImportedFile& file) {
   auto film = std::make_unique<CRZVideoItem>();
   film->SetAVManager(manager);
@@ -27,26 +52,27 @@ void OpenFilm(AVBased::IAVManager* manager, RZImportedFile& file) {
     file.code = ProtectedDVD;
     Throw(e_MissingStream, "The DVD is copy-protected");
   }
+  if (more && more->GetText("is_incomplete"))
+    Throw(e_MissingStream, "The file is incomplete: it ends before its film does");
 
   const QString thumbnail = film->GetThumbnailPicPath();
+  if (IsPhoto(*film)) {
+    if (!GrapVideoItemPic(film.get(), 0, thumbnail.toStdString(), e_PNG, 0, 768, true, true))
+      ThrowPending("There is no picture in it");
+    return OpenPicture(manager, file, thumbnail);
+  }
   if (film->GetStreamCount(AVBased::stVideo)) {
     if (!GrapVideoItemPic(film.get(), 0, thumbnail.toStdString(), e_PNG, 640, 480, true, true))
       ThrowPending("There is no picture in it");
   } else {
+    if (!HasSound(*film))
+      Throw(e_MissingStream, "There is neither picture nor sound in it that can be decoded");
     QImage black(discWidth, DiscHeight(false), QImage::Format_RGB32);
     black.fill(Qt::black);
     SavePicture(black, thumbnail);
   }
   film->CloseImporter();  // hundreds of them would use up the open files
   file.video = std::move(film);
-}
-
-void OpenPicture(AVBased::IAVManager* manager, RZImportedFile& file) {
-  auto picture = std::make_unique<CRZPicItem>();
-  picture->SetSrcFileFullPath(file.path);
-  picture->SetAVManager(manager);
-  if (!picture->LoadPicture()) ThrowPending("The picture can't be read");
-  file.picture = std::move(picture);
 }
 
 }  // namespace
@@ -58,7 +84,7 @@ RZImportedFile OpenMediaFile(AVBased::IAVManager* manager, const QString& path) 
   Guard([&] {
     // Whoever opened a pipe would wait for its other end.
     if (!QFileInfo(path).isFile()) Throw(e_FileOperation, "There is no file " + path.toStdString());
-    CRZPicItem::IsSupported(path) ? OpenPicture(manager, file) : OpenFilm(manager, file);
+    CRZPicItem::IsSupported(path) ? OpenPicture(manager, file, path) : OpenFilm(manager, file);
   });
   if (!file.video && !file.picture) file.reason = QString::fromUtf8(GetKavroException()->GetExceptionMsg());
   return file;

@@ -6,7 +6,6 @@ namespace AVBased {
 
 namespace {
 
-constexpr int64_t enough = int64_t{1} << 30;        // bytes
 constexpr int64_t placeStep = ticksPerSecond / 2;   // between two places that can be entered
 constexpr int64_t backwards = ticksPerSecond / 10;  // by which no stream's own stamps go back
 constexpr int64_t leap = 10 * ticksPerSecond;       // a clock that runs further ahead was set anew
@@ -45,7 +44,6 @@ bool HasSteadyClock(CInput& input, int64_t origin) {
     const int64_t stamp = ClockAt(input, size / samples * i, origin);
     if (stamp != AV_NOPTS_VALUE) clock.push_back(stamp);
   }
-  av_seek_frame(input.get(), -1, 0, AVSEEK_FLAG_BYTE);
   if (clock.size() < 2) return true;
   const int64_t usual = (clock.back() - clock.front()) / static_cast<int64_t>(clock.size() - 1);
   return std::adjacent_find(clock.begin(), clock.end(), [&](int64_t a, int64_t b) {
@@ -59,14 +57,17 @@ Measured Measure(CInput& input, int64_t origin) {
   measured.ends.resize(input->nb_streams);
   std::vector<int64_t> ends(input->nb_streams), lasts(input->nb_streams, INT64_MIN / 2);
   int64_t last = 0, shift = 0, nextPlace = INT64_MIN;
-  int64_t read = 0;
   const AVOwned<AVPacket> packet = Take(av_packet_alloc());
-  for (; read < enough && av_read_frame(input.get(), packet.get()) >= 0; av_packet_unref(packet.get())) {
-    read += packet->size;
+  for (; av_read_frame(input.get(), packet.get()) >= 0; av_packet_unref(packet.get())) {
     const auto index = static_cast<size_t>(packet->stream_index);
     const AVStream* stream = input->streams[index];
-    if (!HasFrames(stream) || index >= ends.size()) continue;
+    if (index >= ends.size() || packet->flags & AV_PKT_FLAG_DISCARD) continue;
     int64_t length = FilmTime(packet->duration, stream->time_base, 0);
+    if (!HasFrames(stream)) {
+      ends[index] =
+          std::max(ends[index], TimeOf(packet.get(), stream, origin) + std::max<int64_t>(length, 0));
+      continue;
+    }
     if (length <= 0 && stream->codecpar->codec_type == AVMEDIA_TYPE_VIDEO && stream->avg_frame_rate.num > 0)
       length = av_rescale_q(1, av_inv_q(stream->avg_frame_rate), ticks);
     const int64_t stamp = TimeOf(packet.get(), stream, origin);
@@ -90,9 +91,7 @@ Measured Measure(CInput& input, int64_t origin) {
       nextPlace = time + placeStep;
     }
   }
-  const int64_t size = avio_size(input->pb), here = avio_tell(input->pb);
-  const double more = read >= enough && here > 0 && size > here ? double(size) / double(here) : 1;
-  for (size_t i = 0; i < ends.size(); ++i) measured.ends[i] = double(ends[i]) / ticksPerSecond * more;
+  for (size_t i = 0; i < ends.size(); ++i) measured.ends[i] = double(ends[i]) / ticksPerSecond;
   if (shift == 0) measured.places.clear();
   return measured;
 }

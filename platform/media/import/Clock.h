@@ -5,8 +5,7 @@
 namespace AVBased {
 
 // Discs and recordings carry a running clock, which starts anew where parts were joined. False when it does
-// so in this file: then neither its length nor a place in it can be told by stamps. Leaves the file at its
-// start.
+// so in this file: then neither its length nor a place in it can be told by stamps.
 bool HasSteadyClock(CInput& input, int64_t origin);
 
 struct Measured {
@@ -14,7 +13,7 @@ struct Measured {
   std::vector<Place> places;  // only where the clock starts anew
 };
 
-// Reads through the whole file; what lies beyond the first GiB is estimated by its size.
+// Reads from where the file stands to its end.
 Measured Measure(CInput& input, int64_t origin);
 
 }  // namespace AVBased

@@ -78,8 +78,8 @@ class CFFImporter final : public IAVImporter, public IMovieInfoExt, public IAVSo
 
   IAVSource2* CreateRawSource2(unsigned movie, SMItemInfo* items, unsigned count) override {
     return Guard<IAVSource2*>(nullptr, [&] {
-      std::vector<StreamType> read;
-      for (unsigned i = 0; items && i < count; ++i) read.push_back(items[i].type);
+      std::vector<int> read;
+      for (unsigned i = 0; items && i < count; ++i) read.push_back(items[i].id);
       return MakeMultiSource(this, movie, items, count,
                              [film = film_, read](int reached) { CheckComplete(*film, read, reached); });
     });
@@ -97,7 +97,8 @@ class CFFImporter final : public IAVImporter, public IMovieInfoExt, public IAVSo
   const char* GetText(const char* key) override {
     const std::string_view asked = key ? key : "";
     const bool yes = film_ && ((asked == "is_interlace" && film_->interlaced) ||
-                               (asked == "is_scrambled" && film_->scrambled));
+                               (asked == "is_scrambled" && film_->scrambled) ||
+                               (asked == "is_incomplete" && film_->cutOff));
     return yes ? "1" : nullptr;
   }
 

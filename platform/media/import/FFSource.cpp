@@ -66,8 +66,7 @@ class CFFSource final : public IAVSource, public IAVSourcePropertySet {
       const bool done =
           picture ? ReadPicture(video) || ReadSound(audio) : ReadSound(audio) || ReadPicture(video);
       if (!done && !ended_) {
-        CheckComplete(*film_, {videoStream_ >= 0 ? stVideo : stNone, audioStream_ >= 0 ? stAudio : stNone},
-                      std::max(videoTime_, audioTime_));
+        CheckComplete(*film_, {IdOf(videoStream_), IdOf(audioStream_)}, std::max(videoTime_, audioTime_));
         ended_ = true;
       }
       return done ? 1 : 0;
@@ -84,7 +83,8 @@ class CFFSource final : public IAVSource, public IAVSourcePropertySet {
 
   int SetProperty(T_AVSourcePropertyID id, int value) override {
     if (id == spMultiThreadedDecoding) threads_ = value != 0;
-    return id == spMultiThreadedDecoding || id == spDesireFromPlayer;
+    if (id == spHoldLastPicture) holds_ = value != 0;
+    return id == spMultiThreadedDecoding || id == spDesireFromPlayer || id == spHoldLastPicture;
   }
 
  private:
@@ -99,6 +99,10 @@ class CFFSource final : public IAVSource, public IAVSourcePropertySet {
     if (videoEnded_) return false;
     time_ = (*video)->GetTimeStamp();
     videoTime_ = video_->GetEnd();
+    // Pictures that break off are not held: who reads on learns that the file is incomplete.
+    if (holds_ && video_->IsAtLast() &&
+        videoTime_ + missingMs >= film_->Find(IdOf(videoStream_))->duration * 1000)
+      (*video)->SetDuration(static_cast<unsigned>(std::max(videoTime_, GetDuration()) - time_));
     flags_ &= ~0xFFFF;
     return true;
   }
@@ -118,9 +122,12 @@ class CFFSource final : public IAVSource, public IAVSourcePropertySet {
     return true;
   }
 
+  // place: in film_->streams, -1 for none.
+  int IdOf(int place) const { return place < 0 ? noStream : film_->streams[static_cast<size_t>(place)].id; }
+
   std::shared_ptr<const FilmInfo> film_;
   int videoStream_, audioStream_;  // places in film_->streams, -1 for none
-  bool threads_;
+  bool threads_, holds_ = false;
   CFileBytes bytes_;
   std::unique_ptr<CVideoReader> video_;
   std::unique_ptr<CAudioReader> audio_;

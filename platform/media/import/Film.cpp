@@ -1,6 +1,7 @@
 #include "media/import/Film.h"
 
 #include <algorithm>
+#include <set>
 
 #include "KavroBased/service/Exception.h"
 
@@ -13,12 +14,17 @@ const StreamInfo* FilmInfo::Find(int id) const {
   return nullptr;
 }
 
-void CheckComplete(const FilmInfo& film, const std::vector<StreamType>& read, int reached) {
-  constexpr int missingMs = 2000;  // more than rounding and the last picture's length explain
-  const bool everything = std::ranges::all_of(
-      film.streams, [&](const StreamInfo& info) { return std::ranges::count(read, info.type) > 0; });
-  const int length = static_cast<int>(film.duration / audioTicksPerMs);
-  if (film.lengthFromHeader && everything && reached + missingMs < length)
+void CheckComplete(const FilmInfo& film, const std::vector<int>& read, int reached) {
+  std::set<StreamType> kinds, kindsRead;
+  int length = 0;
+  for (const StreamInfo& info : film.streams) {
+    kinds.insert(info.type);
+    if (!std::ranges::count(read, info.id)) continue;
+    kindsRead.insert(info.type);
+    length = std::max(length, static_cast<int>(info.duration * 1000));
+  }
+  // Some headers tell only the length of the whole, which one kind alone need not reach.
+  if (film.lengthFromHeader && (kindsRead == kinds || film.cutOff) && reached + missingMs < length)
     Throw(e_MissingStream, film.path + " is incomplete: it ends after " + std::to_string(reached / 1000) +
                                " of " + std::to_string(length / 1000) + " seconds");
 }

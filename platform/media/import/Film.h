@@ -62,6 +62,7 @@ struct FilmInfo {
   int64_t origin = 0;                  // the file's first instant on its own clock, in ticks
   int64_t duration = 0;                // ticks
   bool lengthFromHeader = false;       // else it was found by reading
+  bool cutOff = false;                 // the file ends before the film that its header tells of
   std::vector<StreamInfo> streams;     // pictures and sound only; texts live as long as the program
   std::vector<StreamDetails> details;  // of each stream
   bool selfDescribing = false;         // the header tells all: opening it again needs no analysis
@@ -76,9 +77,9 @@ struct FilmInfo {
   const StreamInfo* Find(int id) const;  // of any kind; null when there is none
 };
 
-// A file that was cut off, by a broken copy or a full card, ends like any other. Throws when streams of these
-// kinds ended at that time, in ms, though the file promises more.
-void CheckComplete(const FilmInfo& film, const std::vector<StreamType>& read, int reached);
+// A file that was cut off, by a broken copy or a full card, ends like any other. Throws when the streams with
+// these ids ended at that time, in ms, though the file promises more.
+void CheckComplete(const FilmInfo& film, const std::vector<int>& read, int reached);
 
 // Looks into the file, or remembers what it saw when neither size nor time of the file have changed since.
 std::shared_ptr<const FilmInfo> ProbeFilm(const std::string& path);
@@ -87,6 +88,7 @@ std::shared_ptr<const FilmInfo> ProbeFilm(const std::string& path);
 // damaged files, so that times can be reckoned with.
 int64_t FilmTime(int64_t stamp, AVRational base, int64_t origin);
 
+inline constexpr int missingMs = 2000;             // more than rounding and the last picture's length explain
 inline constexpr double longestFilm = 400 * 3600;  // s; its ms still fit into 32 bits
 
 // "what: film.mp4: FFmpeg's reason"

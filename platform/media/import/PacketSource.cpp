@@ -30,7 +30,7 @@ class CPacketSource final : public IAVCompressedSource {
     for (const int id : ids) {
       const StreamInfo* info = film_->Find(id);
       if (!info || !streams_.try_emplace(id, info).second) Throw(e_BadParameter, "Bad stream id");
-      read_.push_back(info->type);
+      read_.push_back(id);
     }
     Open();
     for (auto& [id, stream] : streams_)
@@ -157,7 +157,7 @@ class CPacketSource final : public IAVCompressedSource {
 
   const std::shared_ptr<const FilmInfo> film_;
   std::map<int, SStream> streams_;  // by id
-  std::vector<StreamType> read_;
+  std::vector<int> read_;
   std::unique_ptr<CInput> input_;
   AVOwned<AVPacket> packet_ = Take(av_packet_alloc());
   SPacketFrame frame_;

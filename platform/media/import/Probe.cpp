@@ -104,6 +104,30 @@ bool EntersRoughly(const FilmInfo& film) {
          std::equal(film.streams.begin(), film.streams.end(), film.details.begin(), isCompressedSound);
 }
 
+constexpr double missing = missingMs / 1000.0;
+
+// Whether the pictures, or else the sound, end where the header says. Only the file's tail is read.
+bool EndsAsTold(CInput& input, const FilmInfo& film, double length) {
+  const auto pictures = std::ranges::find(film.streams, stVideo, &StreamInfo::type);
+  const StreamInfo& main = pictures != film.streams.end() ? *pictures : film.streams.front();
+  const double told = main.duration > 0 ? main.duration : length;
+  const int64_t tail = std::llround(std::min(told - missing, longestFilm) * ticksPerSecond);
+  const int64_t stamp = av_rescale_q(tail + film.origin, ticks, input->streams[main.id]->time_base);
+  if (tail > 0 && av_seek_frame(input.get(), main.id, stamp, AVSEEK_FLAG_BACKWARD) < 0) return false;
+  return std::abs(Measure(input, film.origin).ends[static_cast<size_t>(main.id)] - told) <= missing;
+}
+
+// Of a film whose header promises more than its streams hold: is the file too short, or the header wrong?
+bool IsCutOff(CInput& input, const Measured& measured, double told) {
+  if (std::ranges::max(measured.ends) + missing >= told) return false;
+  if (!av_match_name("mov", input->iformat->name)) return true;
+  // These list every packet, and those written in fragments claim any length.
+  return std::any_of(input->streams, input->streams + input->nb_streams, [&](AVStream* stream) {
+    const AVIndexEntry* last = avformat_index_get_entry(stream, avformat_index_get_entries_count(stream) - 1);
+    return last && last->pos + last->size > avio_size(input->pb);
+  });
+}
+
 std::shared_ptr<const FilmInfo> Probe(const std::string& path) {
   auto film = std::make_shared<FilmInfo>();
   film->path = path;
@@ -143,11 +167,17 @@ std::shared_ptr<const FilmInfo> Probe(const std::string& path) {
     Throw(e_MissingStream, "There are neither pictures nor sound that can be decoded in " + path);
   film->entersRoughly = EntersRoughly(*film);
   if (const double own = LengthWithoutSubtitles(input.get(), *film); own > 0) length = std::min(length, own);
-  if (guessed || (runningClock && !HasSteadyClock(input, film->origin))) {
-    Measured measured = Measure(input, film->origin);
-    for (StreamInfo& info : film->streams) info.duration = measured.ends[static_cast<size_t>(info.id)];
-    film->places = std::move(measured.places);
-    length = 0;
+  const bool doubted = film->lengthFromHeader && !film->streams.empty() && !EndsAsTold(input, *film, length);
+  if (guessed || doubted || (runningClock && !HasSteadyClock(input, film->origin))) {
+    CInput whole(path, true);
+    Measured measured = Measure(whole, film->origin);
+    measured.ends.resize(input->nb_streams);
+    film->cutOff = doubted && IsCutOff(whole, measured, length);
+    if (!film->cutOff) {
+      for (StreamInfo& info : film->streams) info.duration = measured.ends[static_cast<size_t>(info.id)];
+      film->places = std::move(measured.places);
+      length = 0;
+    }
   }
   for (const StreamInfo& info : film->streams) length = std::max(length, info.duration);
   for (StreamInfo& info : film->streams)

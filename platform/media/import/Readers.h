@@ -15,8 +15,9 @@ class CVideoReader {
   CVideoReader(std::shared_ptr<const FilmInfo> film, size_t stream,
                bool threads);  // a place in film->streams
   void Seek(int ms);
-  IRawVideoFrame* Read();              // null at the end; valid until the next call
-  int GetEnd() const { return end_; }  // of the last picture read, ms
+  IRawVideoFrame* Read();                      // null at the end; valid until the next call
+  int GetEnd() const { return end_; }          // of the last picture read, ms
+  bool IsAtLast() const { return !fetched_; }  // no other follows that one
 
  private:
   bool Fetch();

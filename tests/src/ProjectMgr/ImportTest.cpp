@@ -8,6 +8,7 @@
 namespace {
 
 using testing::ElementsAre;
+using testing::HasSubstr;
 using testing::StartsWith;
 
 TEST(Import, TakesWhatCanBeReadInOrderAndNamesTheRest) {
@@ -87,6 +88,55 @@ TEST(Import, KnowsPhotosOfPhonesAndTapesOfCamcorders) {
   const QColor seen = slideshow->GetPicItem(0)->drawPicImageData().pixelColor(30, 20);
   EXPECT_TRUE(seen.red() > 240 && seen.green() < 15 && seen.blue() < 15) << seen.name().toStdString();
   EXPECT_TRUE(project.Film(1)->IsEnableDeinterlace());
+}
+
+TEST(Import, RefusesAtOnceWhatCannotGoOntoADisc) {
+  Project project;
+  const auto spoil = [&](const char* name, const char* arguments, const auto& change) {
+    QFile from(Clip(name, arguments)), to(project.folder.filePath(name));
+    EXPECT_TRUE(from.open(QIODevice::ReadOnly) && to.open(QIODevice::WriteOnly));
+    QByteArray bytes = from.readAll();
+    change(bytes);
+    to.write(bytes);
+    return to.fileName();
+  };
+  const auto blank = [](QByteArray& bytes) {
+    std::fill(bytes.begin() + bytes.indexOf("mdat") + 4, bytes.end(), '\xFF');
+  };
+  const auto halve = [](QByteArray& bytes) { bytes.truncate(bytes.size() / 2); };
+  const char* film = "-f lavfi -i testsrc2=s=160x120:d=8 -f lavfi -i sine=d=8 -movflags faststart";
+  const QStringList failures =
+      project.Import({spoil("blank.m4a", "-f lavfi -i sine=d=1 -c:a alac -movflags faststart", blank),
+                      spoil("half.mp4", film, halve), spoil("half.mkv", film, halve)});
+  ASSERT_EQ(failures.size(), 3) << failures.join("\n").toStdString();
+  EXPECT_THAT(failures[0].toStdString(), HasSubstr("neither picture nor sound"));
+  for (const int i : {1, 2}) EXPECT_THAT(failures[i].toStdString(), HasSubstr("incomplete"));
+}
+
+TEST(Import, MakesASlideOfAnySinglePicture) {
+  Project project;
+  const QString photo = Clip("photo.dpx", "-f lavfi -i color=red:s=64x48 -frames:v 1");
+  ASSERT_EQ(project.Import({photo}), QStringList());
+  ASSERT_TRUE(project.Title()->GetPicGroupItem());
+  const CRZPicItem* slide = project.Title()->GetPicGroupItem()->GetPicItem(0);
+  EXPECT_EQ(slide->GetSrcFileFullPath(), photo);
+  EXPECT_GT(slide->drawPicImageData().pixelColor(30, 20).red(), 240);
+}
+
+TEST(Import, ShowsPhotosForBrightScreensInTheirColours) {
+  Project project;
+  ASSERT_EQ(project.Import({Clip("bright.avif",
+                                 "-f lavfi -i color=0xA04020:s=64x48,format=gbrp -frames:v 1 -vf "
+                                 "setparams=colorspace=gbr:color_primaries=bt709:"
+                                 "color_trc=bt709:range=pc,zscale=m=2020_ncl:p=2020:r=pc:npl=203:t=smpte2084,"
+                                 "format=yuv444p10 -colorspace bt2020nc "
+                                 "-color_trc smpte2084 -color_primaries bt2020 -color_range pc -c:v "
+                                 "libaom-av1 -still-picture 1 -cpu-used 8")}),
+            QStringList());
+  const QColor seen =
+      project.Title()->GetPicGroupItem()->GetPicItem(0)->drawPicImageData().pixelColor(30, 20);
+  EXPECT_LT(std::abs(seen.red() - 0xA0) + std::abs(seen.green() - 0x40) + std::abs(seen.blue() - 0x20), 20)
+      << seen.name().toStdString();
 }
 
 TEST(Import, StopsAfterTheCurrentFile) {

@@ -53,7 +53,7 @@ TEST(FFImporter, SeeksToExactlyThatPictureAndSound) {
       {"hevc.mkv", "-c:v libx265 -x265-params log-level=0:keyint=50 -c:a aac"},
       {"vp9.webm", "-c:v libvpx-vp9 -deadline realtime -cpu-used 8 -g 60 -c:a libopus"},
       {"old.avi", "-c:v mpeg4 -bf 2 -g 60 -c:a libmp3lame"},
-      {"raw.h264", "-an -c:v libx264"},
+      {"bare.h264", "-an -c:v libx264"},
       {"music.mp3", "-vn -q:a 4"},
       {"music.flac", "-vn"},
       {"music.ogg", "-vn -c:a libvorbis"},
