@@ -33,14 +33,6 @@ T* Checked(T* object) {
   return object;
 }
 
-IRawVideoFrame* Apply(IVideoFilter& filter, int position, IRawVideoFrame* frame) {
-  Placement everywhere;
-  everywhere.yAlign = 3;
-  if (!frame->CanBeModified()) return Checked(filter.ProcessFrame(&everywhere, position, frame));
-  filter.ProcessFrameInPlace(&everywhere, position, frame);
-  return frame;
-}
-
 bool IsKept(unsigned format) {
   constexpr unsigned kept[] = {pfYUV420P, pfYUV444P, pfYUV410P,  pfYUV411P,
                                pfYUV422P, pfBGRA,    pfYUVA420P, pfYUVA444P};
@@ -67,7 +59,7 @@ Owned<ICropPan> MakeCropPan(const SETimeLineItem& item) {
 
 COpenItem::COpenItem(IAVManager& manager, const SETimeLine& timeline, const SETimeLineItem& item,
                      const PlayOptions& options)
-    : manager_(manager), item_(item), mode_(timeline.mode) {
+    : manager_(manager), item_(item), mode_(timeline.mode), preview_(options.preview) {
   if (item.trim_start_feature != 0 || item.trim_end_feature != 0)
     Throw(e_NotOffered, item.source + ": clips can't be cut by what their pictures show yet");
   OpenClip(timeline, options);
@@ -79,7 +71,7 @@ COpenItem::COpenItem(IAVManager& manager, const SETimeLine& timeline, const SETi
     converter_.reset(Checked(
         CreateImageConverterEx(static_cast<unsigned>(timeline.pix_fmt), timeline.width, timeline.height, 0)));
   AddEffects();
-  AddWaterMarks(options.preview);
+  AddWaterMarks();
   if (options.threads == false) DecodeOnOneThread();
 }
 
@@ -92,16 +84,19 @@ void COpenItem::OpenClip(const SETimeLine& timeline, const PlayOptions& options)
 
   GetKavroException()->Clear();
   int movie = 0, video = noStream, audio = noStream;
+  const MovieInfo* info = nullptr;
   source_.reset(manager_.CreateSource(url.GetURL().c_str(), item_.source_importer.c_str(), &movie, &video,
-                                      &audio, nullptr));
+                                      &audio, &info));
   if (!source_) ThrowAbout(item_.source, "Can't create IAVSource from file");
   if (mode_ == tmAudioOnly && audio == noStream)
     Throw(e_MissingStream, url.GetFilePath() + ": Source file has no audio stream");
   if (mode_ != tmAudioOnly && video == noStream)
     Throw(e_MissingStream, url.GetFilePath() + ": Source file has no video stream");
-  if (auto* properties = Ask<IAVSourcePropertySet>(source_.get(), "IAVSourceSetProperty");
-      properties && options.preview)
-    properties->SetProperty(spDesireFromPlayer, 1);
+  if (auto* properties = Ask<IAVSourcePropertySet>(source_.get(), "IAVSourceSetProperty")) {
+    if (options.preview) properties->SetProperty(spDesireFromPlayer, 1);
+    const bool isTimeline = info && info->format && info->format == std::string_view("qvl");
+    if (!isTimeline) properties->SetProperty(spHoldLastPicture, 1);
+  }
   if (item_.source_importer == "ImageImporter") TellPictureLength();
   if (item_.trim_end == toTheEnd)
     item_.duration =
@@ -112,11 +107,14 @@ void COpenItem::OpenReplacement() {
   if (item_.replace_audio_source.empty()) return;
   CSourceURL url(item_.replace_audio_source);
   url.SetVideoStreamID(noStream);
+  const bool required = !preview_ && url.GetParam(requiredSoundParam) == "1";
   replacementSource_.reset(manager_.CreateSource(url.GetURL().c_str(), item_.replace_audio_importer.c_str(),
                                                  nullptr, nullptr, nullptr, nullptr));
+  if (!replacementSource_ && required)
+    ThrowAbout(item_.replace_audio_source, "Can't create IAVSource from file");
   if (!replacementSource_) return;  // silence: the manager has logged why
   replacement_.emplace(replacementSource_.get(), item_.replace_audio_loop, item_.replace_audio_trim_start,
-                       item_.replace_audio_trim_end);
+                       item_.replace_audio_trim_end, required);
 }
 
 // How long a still picture stays, and how often it comes: as often as the pictures of the title drawn on it.
@@ -144,13 +142,13 @@ void COpenItem::AddEffects() {
   }
 }
 
-void COpenItem::AddWaterMarks(bool preview) {
+void COpenItem::AddWaterMarks() {
   if (item_.watermarks.empty()) return;
   compositor_.reset(manager_.CreateVideoFilter("VideoComposite"));
   auto* composite = Ask<IAVComposite>(compositor_.get(), "IAVComposite");
   if (!composite) return;
   for (const tagWaterMarkNode& watermark : item_.watermarks) {
-    if (preview)
+    if (preview_)
       Guard([&] { AddWaterMark(*composite, watermark); });
     else
       AddWaterMark(*composite, watermark);
@@ -209,6 +207,17 @@ void COpenItem::Start(unsigned offset, int at, CReplaceAudioSource* replacement,
   if (!replacement && replacement_) replacement = &*replacement_;
   frames_.emplace(source_.get(), std::move(first_), ClipSpan{position, item_.trim_end, at}, mode_,
                   replacement, silence);
+}
+
+IRawVideoFrame* COpenItem::Apply(IVideoFilter& filter, int position, IRawVideoFrame* frame) const {
+  Placement everywhere;
+  everywhere.yAlign = 3;
+  IRawVideoFrame* done = frame;
+  if (!frame->CanBeModified())
+    done = filter.ProcessFrame(&everywhere, position, frame);
+  else if (!filter.ProcessFrameInPlace(&everywhere, position, frame))
+    done = nullptr;
+  return preview_ && !done ? frame : Checked(done);
 }
 
 IRawVideoFrame* COpenItem::Draw(IRawVideoFrame* frame, int position) {

@@ -49,13 +49,15 @@ class COpenItem {
   void OpenReplacement();
   void TellPictureLength();
   void DecodeOnOneThread();
+  IRawVideoFrame* Apply(IVideoFilter& filter, int position, IRawVideoFrame* frame) const;
   void AddEffects();
-  void AddWaterMarks(bool preview);
+  void AddWaterMarks();
   void AddWaterMark(IAVComposite& composite, const tagWaterMarkNode& watermark);
 
   IAVManager& manager_;
   SETimeLineItem item_;
   const SimpleEditTimeLineMode mode_;
+  const bool preview_;
   Owned<IAVSource> source_, replacementSource_;
   std::optional<CReplaceAudioSource> replacement_;
   Owned<IDeinterlacer> deinterlacer_;

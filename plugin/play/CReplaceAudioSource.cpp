@@ -2,10 +2,17 @@
 
 #include <algorithm>
 
+#include "KavroBased/service/Exception.h"
+
 namespace AVBased {
 
-CReplaceAudioSource::CReplaceAudioSource(IAVSource* source, bool loop, int trimStart, int trimEnd)
-    : source_(source), loop_(loop), trimStart_(std::max(trimStart, 0)), trimEnd_(trimEnd) {}
+CReplaceAudioSource::CReplaceAudioSource(IAVSource* source, bool loop, int trimStart, int trimEnd,
+                                         bool required)
+    : source_(source),
+      loop_(loop),
+      required_(required),
+      trimStart_(std::max(trimStart, 0)),
+      trimEnd_(trimEnd) {}
 
 void CReplaceAudioSource::Seek(unsigned ms) {
   const int span = (trimEnd_ > 0 ? trimEnd_ : source_->GetDuration()) - trimStart_;
@@ -31,7 +38,10 @@ IRawAudioFrame* CReplaceAudioSource::ReadFrame(int64_t t100ns) {
 
 bool CReplaceAudioSource::Fetch() {
   IRawVideoFrame* ignored = nullptr;
-  if (!source_->ReadFrame(&frame_, &ignored, nullptr, dtAudio)) return false;
+  if (!source_->ReadFrame(&frame_, &ignored, nullptr, dtAudio)) {
+    if (required_ && !source_->Eof()) ThrowPending("Reading failed");
+    return false;
+  }
   next_ = end_ = 0;
   int64_t count = frame_ ? frame_->GetSamplesCount() : 0;
   if (count == 0) return true;

@@ -9,7 +9,8 @@ namespace AVBased {
 class CReplaceAudioSource {
  public:
   // The source stays the caller's. Times in ms of the file; an end of 0 or less is the file's own.
-  CReplaceAudioSource(IAVSource* source, bool loop, int trimStart, int trimEnd);
+  // required: a source that fails makes ReadFrame throw; any other is just over.
+  CReplaceAudioSource(IAVSource* source, bool loop, int trimStart, int trimEnd, bool required = false);
 
   // Comes first. ms: since the sound began to play, however often it began anew.
   void Seek(unsigned ms);
@@ -20,7 +21,7 @@ class CReplaceAudioSource {
   bool Fetch();  // false: the span is over
 
   IAVSource* source_;
-  bool loop_;
+  bool loop_, required_;
   int trimStart_, trimEnd_;
   CSoundSlice slice_;
   IRawAudioFrame* frame_ = nullptr;  // the source's

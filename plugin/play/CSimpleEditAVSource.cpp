@@ -139,8 +139,10 @@ bool CSimpleEditAVSource::EnterItem() {
         item_ = prepared_.valid() && preparedIndex_ == index_ ? prepared_.get() : Open(index_);
         item.duration = item_->GetDuration();
       }
-      entered_ = true;
-      if (!Tell(item_->GetSource())) {
+      // Of a clip that was trimmed to nothing, even one picture is one that was cut away.
+      const bool empty = item.duration == 0 && duration_ > 0 && item.source_importer != "ImageImporter";
+      entered_ = !empty;
+      if (empty || !Tell(item_->GetSource())) {
         LeaveItem();
         continue;
       }

@@ -48,6 +48,13 @@ bool CTrimedAVSource::GetFrame(IRawAudioFrame** audio, IRawVideoFrame** video, D
   *video = nullptr;
   while (!*audio && !*video) {
     const bool sound = withSound_ && (IsSoundMissing() || !waiting_.empty() || soundGoesOn_);
+    if (held_) {
+      if (IsSoundMissing())
+        *audio = MakeSound();
+      else
+        *video = std::exchange(held_, nullptr);
+      continue;
+    }
     if (!sound && !picturesGoOn_) {
       if (over_) return false;
       End();
@@ -89,10 +96,14 @@ void CTrimedAVSource::Read(DesireType want, IRawAudioFrame** audio, IRawVideoFra
   if (picture) {
     const bool outside = picture->GetTimeStamp() - static_cast<int>(span_.start) >= whole_;
     if (picturesGoOn_ && TakePicture(picture)) *video = picture;
-    // A source that is asked for sound and has a picture has no sound before it.
+    // A source that is asked for sound and has a picture has no sound before it. Neither may this one
+    // have any: a timeline above would make the same silence once more.
     if (want == dtAudio && !sound) {
       if (outside) soundGoesOn_ = false;
-      if (*video) missingUntil_ = std::max(missingUntil_, pictureStart_ * audioTicksPerMs);
+      if (*video && pictureStart_ * audioTicksPerMs - GetSoundTime() > realGap) {
+        missingUntil_ = pictureStart_ * audioTicksPerMs;
+        held_ = std::exchange(*video, nullptr);
+      }
     }
   }
   if (!sound || !soundGoesOn_) return;
@@ -106,8 +117,8 @@ bool CTrimedAVSource::TakePicture(IRawVideoFrame* frame) {
   const unsigned count = frame->GetDuplicatedCount(nullptr);
   const int length = static_cast<int>(frame->GetDuration() * std::max(count, 1u));
   const int start = frame->GetTimeStamp() - static_cast<int>(span_.start), ahead = std::max(lead_, 0);
-  // An empty span shows its one picture all the same.
-  picturesGoOn_ = whole_ == 0 ? !shown_ : start + ahead < whole_;
+  // A span that is empty, or ends before the pictures begin, shows one all the same.
+  picturesGoOn_ = !shown_ || start + ahead < whole_;
   if (!picturesGoOn_) return false;
   // The first picture stands from the cut on, the last one up to it.
   const bool last = whole_ > 0 && start + length + ahead >= whole_;

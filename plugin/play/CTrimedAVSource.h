@@ -46,8 +46,9 @@ class CTrimedAVSource {
 
   // Times without a unit are 100 ns since the span's start.
   IAVSource* source_;
-  Owned<IRawVideoFrame> first_;  // the picture before the source's next one
-  Owned<IRawVideoFrame> out_;    // the same, once the reader has it
+  Owned<IRawVideoFrame> first_;     // the picture before the source's next one
+  Owned<IRawVideoFrame> out_;       // the same, once the reader has it
+  IRawVideoFrame* held_ = nullptr;  // read already, but the silence before it comes first
   const ClipSpan span_;
   const int whole_;  // the span's length, ms
   CReplaceAudioSource* replacement_;

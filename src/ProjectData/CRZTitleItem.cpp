@@ -211,6 +211,13 @@ void CRZTitleItem::UpdateDuration() {
   for (const auto& child : m_children) count_source_duration{&m_duration}(child.get());
 }
 
+// A clip that was trimmed to nothing is left out, unless all are.
+bool CRZTitleItem::IsShown(IRZSourceItem* child) const {
+  CBaseTime length;
+  count_source_duration{&length}(child);
+  return length.ToMillisecond() > 0 || m_duration.ToMillisecond() == 0;
+}
+
 void CRZTitleItem::UpdateTitleContent() {
   UpdateDuration();
   resetChapter();
@@ -219,7 +226,9 @@ void CRZTitleItem::UpdateTitleContent() {
 
 void CRZTitleItem::updateTitleThumbnaiPic() {
   if (!m_children.empty()) {
-    m_thumbnail.CopyFrom(m_children.front()->GetThumbnailPicPath());
+    const auto shown =
+        std::ranges::find_if(m_children, [&](const auto& child) { return IsShown(child.get()); });
+    m_thumbnail.CopyFrom((shown != m_children.end() ? *shown : m_children.front())->GetThumbnailPicPath());
     return;
   }
   QImage empty(discWidth, DiscHeight(false), QImage::Format_RGB32);
@@ -280,7 +289,7 @@ void CRZTitleItem::DevideChapterBySource() {
   m_chapters.clear();
   CBaseTime start;
   for (const auto& child : m_children) {
-    AddChapter(start)->ThumbnailPicCopyFrom(child->GetThumbnailPicPath());
+    if (IsShown(child.get())) AddChapter(start)->ThumbnailPicCopyFrom(child->GetThumbnailPicPath());
     count_source_duration{&start}(child.get());
   }
   updateChapterQvlFile();

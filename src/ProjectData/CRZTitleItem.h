@@ -110,6 +110,7 @@ class CRZTitleItem final : public IRZPlaySourceItem,
   CRZTitleItem(const CRZTitleItem& other);
   bool OnItemChanged(AVBased::ISimpleEditTimeLine*, int item, AVBased::IAVSource*) override;
   Owned<IRZSourceItem> Take(int index);
+  bool IsShown(IRZSourceItem* child) const;
   void ChildrenChanged(bool first);
   unsigned Size(unsigned inFrame, unsigned (IRZDataItem::*ofChild)());
   CRZChapterItem* AddChapter(const CBaseTime& start);

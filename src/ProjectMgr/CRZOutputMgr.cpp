@@ -130,6 +130,12 @@ void CRZOutputMgr::CheckLimits() const {
   if (titles.empty())
     Throw(e_BadParameter,
           tr("There is no title with a film or a picture.", "没有包含视频或图片的标题。").toStdString());
+  for (const CRZTitleItem* title : titles)
+    if (title->GetDuration().ToMillisecond() == 0)
+      Throw(e_BadParameter,
+            tr("Everything in the title \"%1\" has been trimmed away.", "标题“%1”的内容已被全部剪掉。")
+                .arg(title->Name())
+                .toStdString());
   if (titles.size() > AVBased::mostDiscTitles)
     Throw(e_BadParameter, tr("A DVD holds at most %1 titles, and this project has %2.",
                              "一张 DVD 最多包含 %1 个标题，而本项目有 %2 个。")

@@ -1,4 +1,8 @@
 #include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <cstring>
+#include <functional>
 
 #include "platform/IAVManager.h"
 #include "platform/ISimpleEditTimeLine.h"
@@ -22,7 +26,7 @@ class RealClips : public testing::Test {
     line->InsertItem(-1, clip.c_str(), by, start, end, 0, 0);
   }
   std::string Save(const std::string& name) {
-    const std::string path = testing::TempDir() + name;
+    const std::string path = testing::TempDir() + std::to_string(::getpid()) + name;
     EXPECT_TRUE(line->SaveToFile(path.c_str()));
     line->ClearItems();
     return path;
@@ -117,21 +121,48 @@ TEST_F(RealClips, WhateverPeopleBringPlaysInOneTimeline) {
   for (const std::string& file : {music, nested, all}) std::filesystem::remove(file);
 }
 
-TEST_F(RealClips, ALogoThatIsGoneIsAnErrorForADiscAndNoneForAPreview) {
+TEST_F(RealClips, WhatIsGoneIsAnErrorForADiscAndNoneForAPreview) {
   const std::string photo = MakeClip("photo.png", "-f lavfi -i testsrc=s=800x600 -frames:v 1");
-  const tagClipInfo clip;
-  Add(photo, 0, 200, "ImageImporter");
-  line->InsertItemWaterMark(0, 0, "/gone/logo.png", "", &clip);
-  const std::string path = Save("logo.qvl");
-  const Owned<IAVSource> source = OpenSource(path);
-  std::filesystem::remove(path);
-  const Played disc = Play(source.get(), Brightness);
-  EXPECT_FALSE(disc.finished);
-  EXPECT_NE(disc.error.find("/gone/logo.png"), std::string::npos) << disc.error;
+  // Timelines that open, and fail when they are read.
+  Add("/gone/film.mp4", 0, 200);
+  const SEItemAVInfo facts{200, 64, 48, 1, 25, 48000, 2, 0};
+  line->TellMeItemAVInfo(0, &facts);
+  const std::string broken = Save("broken.qvl");
 
-  static_cast<IAVSourcePropertySet*>(source->GetInterface("IAVSourceSetProperty"))
-      ->SetProperty(spDesireFromPlayer, 1);
-  const Played preview = Play(source.get(), Brightness);
-  EXPECT_TRUE(preview.finished);
-  EXPECT_EQ(preview.pictures.size(), 5u);
+  tagClipInfo clip, masked;
+  std::strcpy(masked.any_shape_watermark_mask_path, "/gone/mask.png");
+  const auto slide = [&](const std::string& path) {
+    const char *keys[] = {"EffectPropVFPath1", nullptr}, *values[] = {path.c_str(), nullptr};
+    line->InsertItemVideoEffect(0, 0, "EffectNameMkFade", keys, values);
+  };
+  const auto sound = [&](const std::string& path) {
+    line->SetItemAudioReplaceSource(0, (path + "?required=1").c_str(), nullptr, false);
+  };
+  const std::pair<const char*, std::function<void()>> cases[] = {
+      {"/gone/logo.png", [&] { line->InsertItemWaterMark(0, 0, "/gone/logo.png", "", &clip); }},
+      {"/gone/film.mp4", [&] { line->InsertItemWaterMark(0, 0, broken.c_str(), "", &clip); }},
+      {"/gone/mask.png", [&] { line->InsertItemWaterMark(0, 0, photo.c_str(), "", &masked); }},
+      {"/gone/slide.png", [&] { slide("/gone/slide.png"); }},
+      {"/gone/film.mp4", [&] { slide(broken); }},
+      {"/gone/song.mp3", [&] { sound("/gone/song.mp3"); }},
+      {"/gone/film.mp4", [&] { sound(broken); }},
+  };
+  for (const auto& [name, add] : cases) {
+    SCOPED_TRACE(name);
+    Add(photo, 0, 200, "ImageImporter");
+    add();
+    const std::string path = Save("gone.qvl");
+    const Played disc = Play(OpenSource(path).get(), Brightness);
+    EXPECT_FALSE(disc.finished);
+    EXPECT_THAT(disc.error, testing::HasSubstr(name));
+
+    const Owned<IAVSource> source = OpenSource(path);
+    static_cast<IAVSourcePropertySet*>(source->GetInterface("IAVSourceSetProperty"))
+        ->SetProperty(spDesireFromPlayer, 1);
+    const Played preview = Play(source.get(), Brightness);
+    EXPECT_TRUE(preview.finished);
+    EXPECT_EQ(preview.pictures.size(), 5u);
+    std::filesystem::remove(path);
+  }
+  std::filesystem::remove(broken);
 }

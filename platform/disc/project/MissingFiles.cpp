@@ -6,6 +6,7 @@
 #include "KavroBased/service/Guard.h"
 #include "avsrcutils/CSourceURL.h"
 #include "pattern/XmlElement.h"
+#include "platform/ISimpleEditTimeLine.h"
 
 namespace {
 
@@ -27,6 +28,9 @@ class CSearch {
   std::string Below(const XmlElement& element) {
     const bool isPath = element.Text("name").startsWith("EffectPropVFPath");
     std::string missing = In(element.Text(isPath ? "value" : "source").toStdString());
+    const std::string sound = element.Text("replace_audio_source").toStdString();
+    if (missing.empty() && AVBased::CSourceURL(sound).GetParam(AVBased::requiredSoundParam) == "1")
+      missing = In(sound);
     for (const XmlElement& child : element.children) {
       if (!missing.empty()) break;
       missing = Below(child);

@@ -49,9 +49,10 @@ T& CFilmWriter::At(int track, std::optional<T> STrack::*kind) {
 void CFilmWriter::Write(int track, IRawVideoFrame* frame, double ms) {
   CVideoTrack& video = At(track, &STrack::video);
   video.Write(frame, ms);
+  // By the picture's start: the sound under one that stands for long is still to come.
   for (STrack& other : tracks_)
-    if (other.audio && video.GetEnd() - other.audio->GetEnd() > longestSilence)
-      other.audio->FillUntil(video.GetEnd() - longestSilence / 2);
+    if (other.audio && ms - other.audio->GetEnd() > longestSilence)
+      other.audio->FillUntil(ms - longestSilence / 2);
 }
 
 void CFilmWriter::Write(int track, IRawAudioFrame* frame, double ms) {

@@ -120,6 +120,19 @@ TEST(Title, PlaysItsChaptersAsTheyAreNow) {
   EXPECT_LT(Difference(QImage(chapter->GetThumbnailPicPath()), second.scaled(640, 480)), 5);
 }
 
+TEST(Title, LeavesOutAClipThatIsTrimmedToNothing) {
+  Project project;
+  ASSERT_EQ(project.Import({Clip("white.mp4", "-f lavfi -i color=white:s=320x240:d=2"), SmallFilm()}),
+            QStringList());
+  project.Film(0)->SetTrimEndPoint(0);
+  project.Title()->UpdateTitleContent();
+  EXPECT_EQ(Starts(project.Title()), std::vector<double>{0});
+  ASSERT_TRUE(project.Title()->UpdateAVSource() && project.Film(1)->UpdateAVSource());
+  EXPECT_EQ(
+      Difference(PictureOf(project.Title()->GetAVSourse(), 0), PictureOf(project.Film(1)->GetAVSourse(), 0)),
+      0);
+}
+
 TEST(Title, PlaysSongsOnTheirOwn) {
   Project project;
   ASSERT_EQ(project.Import({Clip("song.mp3", "-f lavfi -i sine=duration=4")}), QStringList());
