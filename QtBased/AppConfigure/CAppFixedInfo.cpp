@@ -3,6 +3,7 @@
 #include <QCoreApplication>
 #include <QCryptographicHash>
 #include <QFile>
+#include <QUrl>
 
 #include "KavroBased/service/Guard.h"
 #include "QtBased/AppConfigure/AppConfigKeys.h"
@@ -38,6 +39,9 @@ bool CAppFixedInfo::ReadInfos() {
 }
 
 void CAppFixedInfo::AfterReadKeyInfos() {
+  for (QVariant& value : m_mapInfos)
+    if (const QString text = value.toString(); text.startsWith("./"))
+      value = QUrl::fromLocalFile(m_appFolder + text.mid(1)).toString(QUrl::FullyEncoded);
   QCoreApplication::setOrganizationName(GetInfoValue(FIXED_INFO_APP_IDENTIFIER).toString());
   QCoreApplication::setApplicationName(GetInfoValue(FIXED_INFO_PRODUCTNAME).toString());
   QCoreApplication::setApplicationVersion(GetInfoValue(FIXED_INFO_APPVERSION).toString());

@@ -3,6 +3,7 @@
 #include <QCoreApplication>
 #include <QDir>
 #include <QSettings>
+#include <thread>
 
 #include "KavroBased/Files.h"
 #include "KavroBased/Paths.h"
@@ -88,14 +89,23 @@ void CAppVariableInfo::Sync() {
 }
 
 // The media access key is a secret: the credential store keeps it, never the settings file. Only a file from
-// an older version may still hold one in the clear, until the store has taken it. The store may ask the user
-// for a password, so it is left alone until somebody wants the key.
+// an older version may still hold one in the clear, until the store has taken it.
+std::shared_future<std::string> CAppVariableInfo::AskForAccessKey() {
+  if (m_keyringAnswer.valid()) return m_keyringAnswer;
+  std::packaged_task<std::string()> ask([product = QCoreApplication::organizationName().toStdString()] {
+    const Owned<ICredentialStore> store(CreateCredentialStore(product.c_str()));
+    std::string key;
+    return store && store->Read(STR_APPVARINFO_TIVO_MEDIA_ACCESS_KEY, key) == CredResult::Found ? key : "";
+  });
+  m_keyringAnswer = ask.get_future();
+  std::thread(std::move(ask)).detach();  // a password that nobody types must not keep the program from ending
+  return m_keyringAnswer;
+}
+
 void CAppVariableInfo::LoadAccessKey() {
   if (m_credentials) return;
+  m_keptAccessKey = QString::fromStdString(AskForAccessKey().get());
   m_credentials.reset(CreateCredentialStore(QCoreApplication::organizationName().toUtf8()));
-  std::string key;
-  if (m_credentials && m_credentials->Read(STR_APPVARINFO_TIVO_MEDIA_ACCESS_KEY, key) == CredResult::Found)
-    m_keptAccessKey = QString::fromStdString(key);
   if (!m_keptAccessKey.isEmpty()) m_mapVarInfos[STR_APPVARINFO_TIVO_MEDIA_ACCESS_KEY] = m_keptAccessKey;
 }
 

@@ -3,6 +3,7 @@
 #include <QMap>
 #include <QString>
 #include <QVariant>
+#include <future>
 
 #include "platform/ICredentialStore.h"
 #include "platform/Owned.h"
@@ -29,6 +30,10 @@ class CAppVariableInfo {
   bool SetInfoValue(QString key, QVariant value);  // false: this machine can't do that
   QVariant GetInfoDefaultValue(QString key);       // throws like GetInfoValue
 
+  // The media access key lies in the keyring, which may take its time and ask for a password. This has it
+  // asked on a thread of its own, once. When the answer is there, reading that setting doesn't wait.
+  std::shared_future<std::string> AskForAccessKey();
+
   bool Reset(const QString& key);  // false: it has no default. Throws like GetInfoValue
   void ResetAll();
 
@@ -54,6 +59,7 @@ class CAppVariableInfo {
   QMap<QString, QVariant> m_mapDefaultInfos;
   QMap<QString, QVariant> m_mapVarInfos;
 
+  std::shared_future<std::string> m_keyringAnswer;
   Owned<ICredentialStore> m_credentials;
   QString m_keptAccessKey;  // what the credential store is known to hold
 };

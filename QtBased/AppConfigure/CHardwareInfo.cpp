@@ -1,5 +1,6 @@
 #include "QtBased/AppConfigure/CHardwareInfo.h"
 
+#include "KavroBased/service/Guard.h"
 #include "platform/FrameHelpers.h"
 
 CHardwareInfo* CHardwareInfo::GetInstance() {
@@ -7,11 +8,20 @@ CHardwareInfo* CHardwareInfo::GetInstance() {
   return &instance;
 }
 
-CHardwareInfo::CHardwareInfo()
-    : m_bCoreAVCDec(can_use_coreavc_decoder()),
-      m_bDtvDVDDec(can_use_dtvdvd_decoder()),
-      m_bIntelSDK(can_use_intel_decoder()) {
+CHardwareInfo::CHardwareInfo() {
+  CheckEnableIntelSDK();
+  CheckEnableCoreAVC();
+  CheckEnableDtvDvd();
   InitDefaultH264Decoder();
+}
+
+void CHardwareInfo::CheckEnableIntelSDK() { m_bIntelSDK = can_use_intel_decoder(); }
+
+void CHardwareInfo::CheckEnableDtvDvd() { m_bDtvDVDDec = can_use_dtvdvd_decoder(); }
+
+void CHardwareInfo::CheckEnableCoreAVC() {
+  GetKavroException()->Clear();
+  m_bCoreAVCDec = Guard(false, can_use_coreavc_decoder);
 }
 
 bool CHardwareInfo::EnableH264Decoder(const int& id) const {

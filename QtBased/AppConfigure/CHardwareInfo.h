@@ -18,6 +18,13 @@ class CHardwareInfo {
   void SetDefaultDecoder(const int& id);  // an unusable one changes nothing
   void InitDefaultH264Decoder();
 
+  // Ask again. For the last two there is nobody to ask.
+  void CheckEnableIntelSDK();
+  void CheckEnableDtvDvd();
+  void CheckEnableCoreAVC();  // a probe that fails means no, and is the last exception
+  void CheckEnableCUDA() {}
+  void CheckEnableAMD() {}
+
  private:
   CHardwareInfo();
 

@@ -1,9 +1,40 @@
 #include "QtBased/windows/SkinStyle.h"
 
 #include <QDialogButtonBox>
+#include <QFileDialog>
+#include <QHeaderView>
 #include <QLayout>
+#include <QTreeView>
 
 #include "QtBased/windows/VBaseDialog.h"
+
+namespace {
+
+// Qt's own file dialog, for desktops that bring none. It measures its columns before it has the skin's font.
+void Tidy(QFileDialog* dialog) {
+  auto* files = dialog->findChild<QTreeView*>("treeView");
+  if (!files) return;
+  QHeaderView* columns = files->header();
+  columns->setStretchLastSection(false);
+  columns->setResizeContentsPrecision(100);
+  columns->setSectionResizeMode(QHeaderView::ResizeToContents);
+  columns->setSectionResizeMode(0, QHeaderView::Stretch);
+  dialog->setOption(QFileDialog::HideNameFilterDetails);
+  dialog->resize(800, 500);
+}
+
+// Buttons that lie in the dialog itself, not in a frame that the skin can pad, keep off its edges.
+void KeepOffTheEdges(const QDialogButtonBox* buttons) {
+  if (buttons->orientation() == Qt::Vertical) return;  // those stand beside fields, in line with them
+  const auto* dialog = qobject_cast<VBaseDialog*>(buttons->window());
+  const QWidget* ground = dialog ? dialog->getContentWidget() : buttons->window();
+  if (buttons->parentWidget() != ground || !ground->layout()) return;
+  const QMargins there = ground->layout()->contentsMargins();
+  buttons->layout()->setContentsMargins(qMax(0, 16 - there.left()), 12, qMax(0, 16 - there.right()),
+                                        qMax(0, 16 - there.bottom()));
+}
+
+}  // namespace
 
 SkinStyle::SkinStyle() : QProxyStyle("Fusion") {}
 
@@ -35,22 +66,15 @@ int SkinStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWidg
   }
 }
 
-// Every tool bar asks for the sign that there is more of it. Ours never has more, and reading that one picture
-// would load the plug-ins of all formats at every start.
+// Every tool bar asks for the sign that there is more of it. Ours never has more, and reading that one
+// picture would load the plug-ins of all formats at every start.
 QIcon SkinStyle::standardIcon(StandardPixmap icon, const QStyleOption* option, const QWidget* widget) const {
   const bool more = icon == SP_ToolBarHorizontalExtensionButton || icon == SP_ToolBarVerticalExtensionButton;
   return more ? QIcon() : QProxyStyle::standardIcon(icon, option, widget);
 }
 
-// Buttons that lie in the dialog itself, not in a frame that the skin can pad, keep off its edges.
 void SkinStyle::polish(QWidget* widget) {
   QProxyStyle::polish(widget);
-  const auto* buttons = qobject_cast<QDialogButtonBox*>(widget);
-  if (!buttons || !buttons->parentWidget()) return;
-  const auto* dialog = qobject_cast<VBaseDialog*>(buttons->window());
-  const QWidget* ground = dialog ? dialog->getContentWidget() : buttons->window();
-  if (buttons->parentWidget() != ground || !ground->layout()) return;
-  const QMargins there = ground->layout()->contentsMargins();
-  buttons->layout()->setContentsMargins(qMax(0, 16 - there.left()), 12, qMax(0, 16 - there.right()),
-                                        qMax(0, 16 - there.bottom()));
+  if (auto* dialog = qobject_cast<QFileDialog*>(widget)) Tidy(dialog);
+  if (const auto* buttons = qobject_cast<QDialogButtonBox*>(widget)) KeepOffTheEdges(buttons);
 }

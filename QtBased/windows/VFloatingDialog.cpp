@@ -1,7 +1,8 @@
 #include "QtBased/windows/VFloatingDialog.h"
 
-#include <QEvent>
 #include <QPainterPath>
+#include <QScreen>
+#include <QShowEvent>
 #include <QVBoxLayout>
 #include <QWindow>
 #include <utility>
@@ -23,7 +24,20 @@ void VFloatingDialog::showEvent(QShowEvent* event) {
   frame_->setAutoFillBackground(!frame_->testAttribute(Qt::WA_StyledBackground));
   cutCorners();
   QDialog::showEvent(event);
+  if (!event->spontaneous()) takePlace();
   place_ = pos();
+}
+
+// Each time anew: its size may have changed, and QDialog would leave room for a frame that it doesn't have.
+void VFloatingDialog::takePlace() {
+  if (!parentWidget() || isMaximized()) return;
+  const QWidget* below = parentWidget()->window();
+  QRect place = rect();
+  place.moveCenter(topCentre_.value_or(below->geometry().center()));
+  if (topCentre_) place.moveTop(topCentre_->y());
+  const QRect room = below->screen()->availableGeometry();
+  move(std::max(room.left(), std::min(place.left(), room.right() + 1 - width())),
+       std::max(room.top(), std::min(place.top(), room.bottom() + 1 - height())));
 }
 
 // X11 may tell a window without a frame that it stands in the corner of the screen, as it did before it was
@@ -48,11 +62,12 @@ void VFloatingDialog::changeEvent(QEvent* event) {
   QDialog::changeEvent(event);
 }
 
-// For screens where no compositor makes the corners clear. The cut lies just outside the painted curve, whose
-// soft edge is kept.
-void VFloatingDialog::cutCorners() {
-  if (isMaximized() || cornerRadius_ < 2) return clearMask();
+void VFloatingDialog::cutCorners() { CutCorners(this, isMaximized() ? 0 : cornerRadius_); }
+
+// The cut lies just outside the painted curve, whose soft edge is kept.
+void CutCorners(QWidget* window, int radius) {
+  if (radius < 2) return window->clearMask();
   QPainterPath outline;
-  outline.addRoundedRect(rect(), cornerRadius_ - 1, cornerRadius_ - 1);
-  setMask(QRegion(outline.toFillPolygon().toPolygon()));
+  outline.addRoundedRect(window->rect(), radius - 1, radius - 1);
+  window->setMask(QRegion(outline.toFillPolygon().toPolygon()));
 }

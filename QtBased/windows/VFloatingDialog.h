@@ -2,6 +2,7 @@
 
 #include <QDialog>
 #include <QFrame>
+#include <optional>
 
 // A dialog without the system's frame, with round corners. What it shows lies in its own frame; the dialog
 // itself is transparent, for the sake of the corners.
@@ -12,6 +13,9 @@ class VFloatingDialog : public QDialog {
  public:
   explicit VFloatingDialog(QWidget* parent = nullptr, Qt::WindowFlags flags = {});
 
+  // Where on the desktop the middle of its upper edge is to be. Else it opens in the middle of its parent.
+  void SetTopCentre(QPoint point) { topCentre_ = point; }
+
  protected:
   QFrame* frame() const { return frame_; }
 
@@ -21,9 +25,13 @@ class VFloatingDialog : public QDialog {
   void changeEvent(QEvent* event) override;
 
  private:
+  void takePlace();
   void cutCorners();
 
   QFrame* frame_;
   int cornerRadius_ = 0;
+  std::optional<QPoint> topCentre_;
   QPoint place_;  // where it was shown, until that is sure
 };
+
+void CutCorners(QWidget* window, int radius);  // for screens where no compositor makes them clear

@@ -5,8 +5,8 @@
 // Unavailable is not absent: a locked keyring may still hold the value.
 enum class CredResult { Found, Absent, Unavailable };
 
-// The user's secrets, in the desktop's keyring. Calls are synchronous and may ask the user to unlock it, so
-// call only with something to write. Without a keyring a value lasts until the program ends; it never
+// The user's secrets, in the desktop's keyring. Calls are synchronous and may ask the user to unlock it.
+// Without a keyring a value lasts until the program ends; it never
 // reaches a file, a log or a command line.
 struct ICredentialStore {
   virtual CredResult Read(const char* name, std::string& value) = 0;

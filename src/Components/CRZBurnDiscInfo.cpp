@@ -11,14 +11,14 @@
 using AVBased::IBurnner;
 
 QString CRZBurnDiscInfo::KindText() const {
-  return workType == e_BurnISO ? tr("ISO file", "ISO 文件") : tr("DVD floder", "DVD 文件夹");
+  return m_workType == e_BurnISO ? tr("ISO file", "ISO 文件") : tr("DVD floder", "DVD 文件夹");
 }
 
 qint64 CRZBurnDiscInfo::calcBurnFileSize() const {
-  if (workType == e_BurnISO) return QFileInfo(source).size();
+  if (m_workType == e_BurnISO) return QFileInfo(m_image).size();
   qint64 size = 0;
   // It enters no folder twice, so links that lead in a circle end.
-  QDirIterator files(source, QDir::Files | QDir::Hidden,
+  QDirIterator files(m_folder, QDir::Files | QDir::Hidden,
                      QDirIterator::Subdirectories | QDirIterator::FollowSymlinks);
   while (files.hasNext()) size += files.nextFileInfo().size();
   return size;
@@ -38,16 +38,16 @@ Owned<IBurnner> CRZBurnDiscInfo::CreateBurnner(AVBased::IBurnnerMgr* manager) co
   Owned<IBurnner> burnner;
   {
     const CDeviceListLocked locked(manager);
-    burnner.reset(NotNull(manager->CreateBurnner(burner.toUtf8())));
+    burnner.reset(NotNull(manager->CreateBurnner(m_burner.toUtf8())));
   }
-  const QByteArray path = source.toUtf8(), name = label.toUtf8();
-  const bool isImage = workType == e_BurnISO;
+  const bool isImage = m_workType == e_BurnISO;
+  const QByteArray path = (isImage ? m_image : m_folder).toUtf8(), label = m_label.toUtf8();
   AVBased::BurnSetupInfo info{isImage ? 2 : 3,
                               isImage ? "" : path.data(),
                               isImage ? path.data() : "",
-                              name.data(),
-                              eraseMode,
-                              recordMode,
-                              speed};
+                              isImage ? "" : label.data(),
+                              m_eraseMode,
+                              m_recordMode,
+                              m_speed};
   return burnner->Setup(&info) ? std::move(burnner) : nullptr;
 }

@@ -24,7 +24,7 @@ VRZBurnDiscFinishDlg::~VRZBurnDiscFinishDlg() = default;
 void VRZBurnDiscFinishDlg::on_btnBurnAgain_clicked() {
   m_burners->refreshBurner();
   const auto fits = [this](IDevice* disc) { return m_last->checkBurnDiscSize(disc, this); };
-  if (!m_burners->checkDiscAvailable(fits, m_last->burner)) return;
+  if (!m_burners->checkDiscAvailable(fits, m_last->GetBurnerPath())) return;
   accept();
   // The window of the last burn has to close first.
   QTimer::singleShot(100ms, this, &VRZBurnDiscFinishDlg::slot_BurnAgain);
@@ -34,13 +34,14 @@ void VRZBurnDiscFinishDlg::on_btnBurnAgain_clicked() {
 void VRZBurnDiscFinishDlg::slot_BurnAgain() {
   Guard([&] {
     AVBased::IBurnnerMgr* manager = m_burners->GetBurnerMgr();
-    IDevice* drive = NotNull(manager->GetDeviceByPath(m_last->burner.toUtf8()));
+    IDevice* drive = NotNull(manager->GetDeviceByPath(m_last->GetBurnerPath().toUtf8()));
     CRZBurnDiscInfo job = *m_last;
-    if (!AVBased::device_support_erasemode(drive, job.eraseMode))
-      job.eraseMode = AVBased::device_defalut_earse_mode(drive);
-    if (!AVBased::device_support_recordmode(drive, job.recordMode))
-      job.recordMode = AVBased::device_defalut_record_mode(drive);
-    if (!AVBased::device_support_speed(drive, job.speed)) job.speed = AVBased::device_default_speed(drive);
+    if (!AVBased::device_support_erasemode(drive, job.GetEraseMode()))
+      job.SetEraseMode(AVBased::device_defalut_earse_mode(drive));
+    if (!AVBased::device_support_recordmode(drive, job.GetRecordMode()))
+      job.SetRecordMode(AVBased::device_defalut_record_mode(drive));
+    if (!AVBased::device_support_speed(drive, job.GetBurnSpeed()))
+      job.SetBurnSpeed(AVBased::device_default_speed(drive));
     if (Owned<AVBased::IBurnner> burner = job.CreateBurnner(manager))
       emit signal_StartBurnDisc(burner.release());
   });

@@ -6,7 +6,7 @@
 #include "QtBased/windows/VBaseDialog.h"
 
 class Ui_VRZBurnDiscFinishDlg;
-struct CRZBurnDiscInfo;
+class CRZBurnDiscInfo;
 
 // What next, after a quick burn? exec() returns Accepted when there is more to burn: that begins by a signal,
 // once the event loop is back.

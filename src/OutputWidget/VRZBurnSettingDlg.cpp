@@ -78,23 +78,21 @@ void VRZBurnSettingDlg::on_btnBrowseISO_clicked() {
 
 CRZBurnDiscInfo VRZBurnSettingDlg::GetJob() const {
   CRZBurnDiscInfo job;
-  if (m_ui->rbtnISO->isChecked()) {
-    job.workType = CRZBurnDiscInfo::e_BurnISO;
-    job.source = m_ui->edtISO->text();
-  } else {
-    job.source = m_ui->edtDVDFloder->text();
-    job.label = m_ui->edtDiscLabel->text();
-  }
+  job.SetWorkType(m_ui->rbtnISO->isChecked() ? CRZBurnDiscInfo::e_BurnISO : CRZBurnDiscInfo::e_BurnDVDFloder);
+  job.SetDVDFloderPath(m_ui->edtDVDFloder->text());
+  job.SetISOPath(m_ui->edtISO->text());
+  job.SetDVDLabel(m_ui->edtDiscLabel->text());
   return job;
 }
 
 QString VRZBurnSettingDlg::WhatIsWrong(const CRZBurnDiscInfo& job) const {
-  if (job.workType == CRZBurnDiscInfo::e_BurnISO) {
-    if (!QFile::exists(job.source)) return tr("Please select a valid ISO File", "请选择有效的 ISO 文件");
+  if (job.GetWorkType() == CRZBurnDiscInfo::e_BurnISO) {
+    if (!QFile::exists(job.GetISOPath()))
+      return tr("Please select a valid ISO File", "请选择有效的 ISO 文件");
   } else {
-    if (job.source.isEmpty() || !QDir(job.source).exists())
+    if (job.GetDVDFloderPath().isEmpty() || !QDir(job.GetDVDFloderPath()).exists())
       return tr("Please select a valid DVD floder", "请选择有效的 DVD 文件夹");
-    if (job.label.isEmpty()) return tr("DVD label can not be empty", "DVD 卷标不能为空");
+    if (job.GetDVDLabel().isEmpty()) return tr("DVD label can not be empty", "DVD 卷标不能为空");
   }
   const qint64 size = job.calcBurnFileSize();
   if (size > CRZBurnDiscInfo::largestDisc)
@@ -113,14 +111,14 @@ void VRZBurnSettingDlg::on_btnBurn_clicked() {
     const Owned<IDevice> drive =
         m_burners->checkDiscAvailable([&](IDevice* disc) { return job.checkBurnDiscSize(disc, this); });
     if (!drive) return;
-    job.burner = QString::fromUtf8(drive->GetPath());
-    job.eraseMode = AVBased::device_defalut_earse_mode(drive.get());
-    job.recordMode = AVBased::device_defalut_record_mode(drive.get());
-    job.speed = AVBased::device_default_speed(drive.get());
+    job.SetBurnerPath(QString::fromUtf8(drive->GetPath()));
+    job.SetEraseMode(AVBased::device_defalut_earse_mode(drive.get()));
+    job.SetRecordMode(AVBased::device_defalut_record_mode(drive.get()));
+    job.SetBurnSpeed(AVBased::device_default_speed(drive.get()));
 
     Owned<IBurnner> burner = job.CreateBurnner(m_burners->GetBurnerMgr());
     if (!burner) {
-      ExecWarningMessageBox(this, job.workType == CRZBurnDiscInfo::e_BurnISO
+      ExecWarningMessageBox(this, job.GetWorkType() == CRZBurnDiscInfo::e_BurnISO
                                       ? tr("Invalid ISO file.", "无效的 ISO 文件。")
                                       : tr("Invalid DVD folder.", "无效的 DVD 文件夹。"));
       return;

@@ -59,7 +59,7 @@ void VRZOutputProgressDlg::slot_StartBurnDisc(AVBased::IBurnner* burner) {
       Throw(e_FileOperation, "fail to start burner");
     }
     for (const Stage& stage : m_stages) stage.row->setVisible(stage.row == m_ui->frameBurn);
-    m_driveToEject = m_burnDiscInfo->burner;
+    m_driveToEject = m_burnDiscInfo->GetBurnerPath();
     Run();
   });
 }
@@ -219,6 +219,9 @@ void VRZOutputProgressDlg::OutputFinished(RZOutputFinishReason reason, int error
   } else {
     box.SetCaption(tr("Output task complete", "输出任务完成"));
   }
+  // The stages stay in sight: they say how far the job came.
+  const QWidget* stages = m_ui->frameCurAction;
+  box.SetTopCentre({geometry().center().x(), stages->mapToGlobal(stages->rect().bottomLeft()).y() + 8});
   box.exec();
 
   if (!m_driveToEject.isEmpty())

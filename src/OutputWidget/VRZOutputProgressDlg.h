@@ -17,7 +17,7 @@
 class QLabel;
 class Ui_VRZOutputProgressDlg;
 class VRichMessageBox;
-struct CRZBurnDiscInfo;
+class CRZBurnDiscInfo;
 
 // The window in which every job runs to its end: the converter's, which makes a disc from a project, or a
 // burner's, which writes what there is already. The slots that start a job return when it has ended and the

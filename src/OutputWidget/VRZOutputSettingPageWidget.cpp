@@ -2,6 +2,7 @@
 
 #include <QDir>
 #include <QFileDialog>
+#include <QScrollBar>
 
 #include "Components/CRZBurnDiscInfo.h"
 #include "Components/DiscLabel.h"
@@ -75,6 +76,9 @@ void VRZOutputSettingPageWidget::showEvent(QShowEvent* event) {
   m_burners->refreshBurner();
   m_estimate->ShowQuality();
   Retranslate();
+  // In a low window the settings scroll, but never sideways.
+  m_ui->scrSettings->setMinimumWidth(m_ui->frmSettingBG->minimumSizeHint().width() +
+                                     m_ui->scrSettings->verticalScrollBar()->sizeHint().width());
 }
 
 // ---- Where to

@@ -5,7 +5,7 @@
 #include "ui_VRZPreferenceConvert.h"
 
 VRZPreferenceConvert::VRZPreferenceConvert(AVBased::IAVConverter* converter, QWidget* parent)
-    : VRZPreferencePageWidget(parent), m_ui(new Ui_VRZPreferenceConvert), m_converter(converter) {
+    : VRZPreferencePageWidget(parent, e_Convert), m_ui(new Ui_VRZPreferenceConvert), m_converter(converter) {
   m_ui->setupUi(this);
   const auto fill = [](QComboBox* list, int count) {
     for (int i = 1; i <= count; ++i) list->addItem(QString::number(i), i);
@@ -16,6 +16,8 @@ VRZPreferenceConvert::VRZPreferenceConvert(AVBased::IAVConverter* converter, QWi
 }
 
 VRZPreferenceConvert::~VRZPreferenceConvert() = default;
+
+void VRZPreferenceConvert::Retranslate() { m_ui->retranslateUi(this); }
 
 void VRZPreferenceConvert::initPageInfo() {
   const ConvertChoice choice = ReadConvertChoice();

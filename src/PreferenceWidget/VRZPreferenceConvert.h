@@ -17,6 +17,7 @@ class VRZPreferenceConvert final : public VRZPreferencePageWidget {
 
   void initPageInfo() override;
   void accept() override;
+  void Retranslate() override;
   QString GetPageName() const override { return tr("Convert", "转换"); }
 
  private:

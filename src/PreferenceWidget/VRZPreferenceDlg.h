@@ -16,10 +16,16 @@ class VRZPreferenceDlg final : public QDialog {
   ~VRZPreferenceDlg();
 
   void AddPage(VRZPreferencePageWidget* page);  // the dialog owns it from now on
+  VRZPreferencePageWidget* GetPageByFunc(VRZPreferencePageWidget::Function function) const;  // or null
+  void swithPageByFuction(VRZPreferencePageWidget::Function function);
+  void Retranslate();
 
  public slots:
   int exec() override;
   void accept() override;
+
+ protected:
+  bool event(QEvent* event) override;
 
  private:
   QList<VRZPreferencePageWidget*> Pages() const;

@@ -7,14 +7,17 @@
 #include "ui_VRZPreferenceGeneral.h"
 
 VRZPreferenceGeneral::VRZPreferenceGeneral(CRZSourceData* data, QWidget* parent)
-    : VRZPreferencePageWidget(parent), m_ui(new Ui_VRZPreferenceGeneral), m_data(data) {
+    : VRZPreferencePageWidget(parent, e_General), m_ui(new Ui_VRZPreferenceGeneral), m_data(data) {
   m_ui->setupUi(this);
+  m_ui->frmChapterInterval->hide();
   connect(m_ui->rbtnInsertEvenly, &QRadioButton::toggled, m_ui->spbChapterCount, &QWidget::setEnabled);
 }
 
 VRZPreferenceGeneral::~VRZPreferenceGeneral() = default;
 
-void VRZPreferenceGeneral::initPageInfo() {
+void VRZPreferenceGeneral::Retranslate() { m_ui->retranslateUi(this); }
+
+void VRZPreferenceGeneral::initChapterGenerationPolicy() {
   const ChapterChoice choice = ReadChapterChoice();
   const bool evenly = choice.policy == e_ChaptersEvenly;
   (evenly ? m_ui->rbtnInsertEvenly : m_ui->rbtnInsertbyFile)->setChecked(true);

@@ -15,8 +15,10 @@ class VRZPreferenceGeneral final : public VRZPreferencePageWidget {
   explicit VRZPreferenceGeneral(CRZSourceData* data, QWidget* parent = nullptr);
   ~VRZPreferenceGeneral();
 
-  void initPageInfo() override;
+  void initPageInfo() override { initChapterGenerationPolicy(); }
+  void initChapterGenerationPolicy();
   void accept() override;
+  void Retranslate() override;
   QString GetPageName() const override { return tr("General", "常规"); }
 
  private slots:

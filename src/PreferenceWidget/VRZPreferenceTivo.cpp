@@ -5,7 +5,7 @@
 #include "ui_VRZPreferenceTivo.h"
 
 VRZPreferenceTivo::VRZPreferenceTivo(AVBased::IAVManager* manager, QWidget* parent)
-    : VRZPreferencePageWidget(parent), m_ui(new Ui_VRZPreferenceTivo), m_manager(manager) {
+    : VRZPreferencePageWidget(parent, e_Tivo), m_ui(new Ui_VRZPreferenceTivo), m_manager(manager) {
   m_ui->setupUi(this);
 }
 

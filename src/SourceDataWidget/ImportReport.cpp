@@ -60,11 +60,8 @@ QString LockedText(const QStringList& files) {
 
 }  // namespace
 
-void ShowImportReport(QWidget* parent, const QStringList& unreadable, const QStringList& locked) {
-  QStringList failed, tivo;
-  for (const QString& path : unreadable)
-    (QFileInfo(path).suffix().compare("tivo", Qt::CaseInsensitive) == 0 ? tivo : failed).append(path);
-
+void ShowImportReport(QWidget* parent, const QStringList& failed, const QStringList& locked,
+                      const QStringList& tivo) {
   QStringList texts;
   if (!failed.isEmpty()) texts.append(UnreadableText(failed));
   if (!locked.isEmpty()) texts.append(LockedText(locked));

@@ -14,6 +14,7 @@ class VFloatingScrollBar final : public QScrollBar {
   void setBorderSpacing(int pixels) { m_spacing = pixels; }  // to the area's edge, from its next resize on
 
  public slots:
+  void slot_rangeChanged(int least, int most) { setRange(least, most); }
   void slot_parent_size_changed(int width, int height);
 
  protected:

@@ -1,33 +1,26 @@
 #include "SourceDataWidget/VRZSourceDataItemWidget.h"
 
-#include <QApplication>
 #include <QFileInfo>
 #include <QMouseEvent>
+#include <QPainter>
+#include <QStyleOption>
+#include <QTimer>
 #include <utility>
 
+#include "QtBased/windows/Skin.h"
 #include "ui_VRZSourceDataItemWidget.h"
 
-VRZSourceDataItemWidget::VRZSourceDataItemWidget(Type type, QWidget* parent)
-    : QWidget(parent), m_ui(new Ui_VRZSourceDataItemWidget), m_type(type) {
-  constexpr const char* kinds[] = {"title", "video", "photos"};
-  setProperty("kind", kinds[type]);
+VRZSourceDataItemWidget::VRZSourceDataItemWidget(QWidget* parent)
+    : QWidget(parent), m_ui(new Ui_VRZSourceDataItemWidget) {
   setAttribute(Qt::WA_StyledBackground);
   m_ui->setupUi(this);
   m_thumbnail = new QLabel(m_ui->lblThumbnailBG);
   m_thumbnail->setObjectName("lblThumbnail");
   m_thumbnail->setScaledContents(true);
 
-  m_ui->btnExpand->setVisible(type == e_Title);
-  m_ui->btnImport->setVisible(type == e_Title);
-  m_ui->lblPicCount->setVisible(type == e_PicGroup);
-  m_thumbnail->setVisible(type != e_Title);
-  updateEdtBtnShowState();
-
   // A press on the name chooses the row or drags it, like one beside it.
   m_ui->edtName->setAttribute(Qt::WA_TransparentForMouseEvents);
   m_ui->edtName->installEventFilter(this);
-  m_renaming.setSingleShot(true);
-  connect(&m_renaming, &QTimer::timeout, this, &VRZSourceDataItemWidget::performRenameOption);
   connect(m_ui->edtName, &QLineEdit::returnPressed, this, [this] { parentWidget()->setFocus(); });
 
   connect(m_ui->btnExpand, &QToolButton::clicked, this, &VRZSourceDataItemWidget::signal_btnExpand_clicked);
@@ -38,6 +31,21 @@ VRZSourceDataItemWidget::VRZSourceDataItemWidget(Type type, QWidget* parent)
 VRZSourceDataItemWidget::~VRZSourceDataItemWidget() = default;
 
 // ---- What it shows
+
+void VRZSourceDataItemWidget::setType(Type type) {
+  constexpr const char* kinds[] = {"title", "video", "photos"};
+  if (property("kind") == kinds[type]) return;
+  m_type = type;
+  setProperty("kind", kinds[type]);
+  if (testAttribute(Qt::WA_WState_Polished))
+    for (QWidget* part : std::initializer_list<QWidget*>{this, m_thumbnail, m_ui->edtName}) Repolish(part);
+  m_ui->lblThumbnailBG->setPixmap(m_grounds[type]);
+  m_ui->btnExpand->setVisible(type == e_Title);
+  m_ui->btnImport->setVisible(type == e_Title);
+  m_ui->lblPicCount->setVisible(type == e_PicGroup);
+  m_thumbnail->setVisible(type != e_Title);
+  updateEdtBtnShowState();
+}
 
 void VRZSourceDataItemWidget::setSourceName(const QString& name) {
   m_name = name;
@@ -83,10 +91,24 @@ void VRZSourceDataItemWidget::setSeleted(bool selected) {
   updateEdtBtnShowState();
 }
 
-void VRZSourceDataItemWidget::setEditable(bool editable) { m_ui->btnEdit->setEnabled(editable); }
-
+// A menu or a dialog that opens under the pointer keeps the row from hearing that the pointer has left.
 void VRZSourceDataItemWidget::updateEdtBtnShowState() {
-  m_ui->btnEdit->setVisible(m_type != e_Title && (m_selected || underMouse()));
+  const bool hovered = underMouse() && rect().contains(mapFromGlobal(QCursor::pos()));
+  m_ui->btnEdit->setVisible(m_type != e_Title && (m_selected || hovered));
+}
+
+// A name that is too long ends in dots, until it is edited. False: the field draws itself.
+bool VRZSourceDataItemWidget::drawCutName() {
+  QLineEdit* name = m_ui->edtName;
+  QStyleOptionFrame look;
+  look.initFrom(name);
+  // The field keeps two pixels free at each side.
+  const QRect room =
+      name->style()->subElementRect(QStyle::SE_LineEditContents, &look, name).adjusted(2, 0, -2, 0);
+  const QString cut = name->fontMetrics().elidedText(name->text(), Qt::ElideRight, room.width());
+  if (name->hasFocus() || cut == name->text()) return false;
+  QPainter(name).drawText(room, Qt::AlignVCenter, cut);
+  return true;
 }
 
 void VRZSourceDataItemWidget::Retranslate() {
@@ -101,29 +123,24 @@ bool VRZSourceDataItemWidget::event(QEvent* event) {
   return handled;
 }
 
-// ---- Renaming: a click on the name of the chosen row, as file managers have it
+// ---- Renaming: a click on the name
 
 void VRZSourceDataItemWidget::performRenameOption() { m_ui->edtName->setFocus(Qt::OtherFocusReason); }
 
 void VRZSourceDataItemWidget::mousePressEvent(QMouseEvent* event) {
-  m_renaming.stop();
-  m_namePressed = m_selected && event->button() == Qt::LeftButton && event->modifiers() == Qt::NoModifier &&
+  m_namePressed = event->button() == Qt::LeftButton && event->modifiers() == Qt::NoModifier &&
                   m_ui->edtName->rect().contains(m_ui->edtName->mapFrom(this, event->pos()));
   event->ignore();  // the list's
 }
 
 void VRZSourceDataItemWidget::mouseReleaseEvent(QMouseEvent* event) {  // none comes after a drag
-  if (std::exchange(m_namePressed, false)) m_renaming.start(QApplication::doubleClickInterval());
-  event->ignore();
-}
-
-void VRZSourceDataItemWidget::mouseDoubleClickEvent(QMouseEvent* event) {
-  m_renaming.stop();
+  if (std::exchange(m_namePressed, false)) performRenameOption();
   event->ignore();
 }
 
 bool VRZSourceDataItemWidget::eventFilter(QObject* watched, QEvent* event) {
   QLineEdit* name = m_ui->edtName;
+  if (event->type() == QEvent::Paint) return drawCutName();
   if (event->type() == QEvent::FocusIn) {
     name->setAttribute(Qt::WA_TransparentForMouseEvents, false);
     QTimer::singleShot(0, name, &QLineEdit::selectAll);  // after a click has set the cursor

@@ -3,7 +3,6 @@
 #include <QDateTime>
 #include <QLabel>
 #include <QPixmap>
-#include <QTimer>
 #include <QWidget>
 #include <memory>
 
@@ -23,17 +22,18 @@ class VRZSourceDataItemWidget final : public QWidget {
  public:
   enum Type { e_Title, e_Video, e_PicGroup };
 
-  explicit VRZSourceDataItemWidget(Type type, QWidget* parent = nullptr);
+  explicit VRZSourceDataItemWidget(QWidget* parent = nullptr);
   ~VRZSourceDataItemWidget();
 
+  void setType(Type type);
   void setSourceName(const QString& name);
   void setSourceDuration(const QString& duration);
   void setPicGroupCount(int count);
   void setThumbnailPath(const QString& path);  // reads it again only when it has changed
   void setExpandState(bool expanded);
   void setSeleted(bool selected);
-  void setEditable(bool editable);  // whether its pencil can be pressed
-  void performRenameOption();       // lets the user type another name
+  void updateEdtBtnShowState();  // the pencil shows under the pointer and on a chosen row
+  void performRenameOption();    // lets the user type another name
 
   QPixmap getTitleNodeThumbBG() const { return m_grounds[e_Title]; }
   QPixmap getVideoNodeThumbBG() const { return m_grounds[e_Video]; }
@@ -57,15 +57,14 @@ class VRZSourceDataItemWidget final : public QWidget {
   bool eventFilter(QObject* watched, QEvent* event) override;
   void mousePressEvent(QMouseEvent* event) override;
   void mouseReleaseEvent(QMouseEvent* event) override;
-  void mouseDoubleClickEvent(QMouseEvent* event) override;
 
  private:
   void setGround(Type type, const QPixmap& ground);
-  void updateEdtBtnShowState();
+  bool drawCutName();
   void Retranslate();
 
   const std::unique_ptr<Ui_VRZSourceDataItemWidget> m_ui;
-  const Type m_type;
+  Type m_type = e_Title;
   QString m_name;
   QPixmap m_grounds[3];
   QLabel* m_thumbnail;
@@ -73,5 +72,4 @@ class VRZSourceDataItemWidget final : public QWidget {
   QDateTime m_thumbnailTime;
   int m_count = 0;
   bool m_selected = false, m_namePressed = false;
-  QTimer m_renaming;  // between a click on the name and the moment when it can't become a double click
 };

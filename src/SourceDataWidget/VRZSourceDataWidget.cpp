@@ -2,13 +2,11 @@
 
 #include <QContextMenuEvent>
 #include <QMenu>
-#include <QMetaMethod>
 #include <QShortcut>
 #include <QSignalBlocker>
 #include <algorithm>
 
 #include "KavroBased/service/Guard.h"
-#include "SourceDataWidget/VRZSourceDataItemWidget.h"
 #include "SourceDataWidget/VSourceDataPropertyDlg.h"
 #include "ui_VRZSourceDataWidget.h"
 
@@ -53,9 +51,11 @@ VRZSourceDataWidget::VRZSourceDataWidget(QWidget* parent) : QFrame(parent), m_ui
 VRZSourceDataWidget::~VRZSourceDataWidget() = default;
 
 bool VRZSourceDataWidget::event(QEvent* event) {
-  if (event->type() == QEvent::LanguageChange) m_ui->retranslateUi(this);
+  if (event->type() == QEvent::LanguageChange) ReTranslate();
   return QFrame::event(event);
 }
+
+void VRZSourceDataWidget::ReTranslate() { m_ui->retranslateUi(this); }
 
 // ---- Keyboard: the focus is here, and the rows follow it
 
@@ -76,7 +76,6 @@ void VRZSourceDataWidget::contextMenuEvent(QContextMenuEvent* event) {
 
 void VRZSourceDataWidget::SetSourceData(CRZSourceData* data) {
   m_data = data;
-  m_ui->wSourceList->SetEditable(CanEdit());
   refreshData();
 }
 
@@ -91,12 +90,12 @@ void VRZSourceDataWidget::refreshData() {
     list->ShowItems(nullptr, {titles.begin(), titles.end()}, changed);
     for (Row* row : list->AllTitleItems())
       list->ShowItems(row, static_cast<CRZTitleItem*>(row->GetSourcItem())->getChildItems(), changed);
-    for (Row* row : list->AllRows()) row->refreshData();
 
     // Taken out and put back, a row has lost its selection.
     for (const IRZSourceItem* item : items)
       if (Row* row = list->findViewItemBySourceItem(item)) row->setSelected(true);
     if (list->selectedItems().isEmpty() && !changed.isEmpty()) changed.front()->setSelected(true);
+    list->refreshData();
   }
   const QList<Row*> now = list->SelectedRows();
   const bool isNew = std::any_of(now.begin(), now.end(), [&](Row* row) { return changed.contains(row); });
@@ -118,10 +117,6 @@ std::vector<IRZSourceItem*> VRZSourceDataWidget::SelectedItems() const {
   return items;
 }
 
-bool VRZSourceDataWidget::CanEdit() const {
-  return isSignalConnected(QMetaMethod::fromSignal(&VRZSourceDataWidget::signal_SourceItemEditQuery));
-}
-
 void VRZSourceDataWidget::on_wSourceList_customContextMenuRequested(QPoint at) {
   const std::vector<IRZSourceItem*> items = SelectedItems();
   if (items.empty()) return;
@@ -137,11 +132,11 @@ void VRZSourceDataWidget::on_wSourceList_customContextMenuRequested(QPoint at) {
     return entry;
   };
   add(tr("Play", "播放"), one, [this] { emit signal_playSourceItem(); });
-  add(tr("Edit", "编辑"), one && type != IRZSourceItem::e_Title && CanEdit(),
+  add(tr("Edit", "编辑"), one && type != IRZSourceItem::e_Title,
       [=, this] { emit signal_SourceItemEditQuery(item); });
   menu->addSeparator();
   add(tr("Rename", "重命名"), one,
-      [this] { m_ui->wSourceList->SelectedRows().front()->GetViewWidget()->performRenameOption(); });
+      [this] { m_ui->wSourceList->SelectedRows().front()->performRenameOption(); });
   add(tr("Delete", "删除"), true, [this] { DeleteSelected(); })->setShortcut(Qt::Key_Delete);
   add(tr("Clone", "克隆"), one && type != IRZSourceItem::e_PicGroup,
       [=, this] { emit signal_cloneSourceItem(item); });

@@ -21,6 +21,7 @@ class VRZSourceDataWidget final : public QFrame {
 
   void SetSourceData(CRZSourceData* data);  // not owned; after all connections
   void refreshData();                       // shows the project as it is; what was selected stays so
+  void ReTranslate();
 
  public slots:
   void slot_sourceDataChanged();
@@ -42,8 +43,8 @@ class VRZSourceDataWidget final : public QFrame {
   void signal_SelectItemMouseDClick();
   void signal_playSourceItem();
   void signal_RenameSourceItem(IRZSourceItem* item, QString name);
-  void signal_SourceItemEditQuery(IRZSourceItem* item);  // as long as nobody listens, nothing can be edited
-  void signal_checkSourceEmpty(bool empty);              // no title has anything in it
+  void signal_SourceItemEditQuery(IRZSourceItem* item);
+  void signal_checkSourceEmpty(bool empty);  // no title has anything in it
 
  protected:
   bool event(QEvent* event) override;
@@ -59,7 +60,6 @@ class VRZSourceDataWidget final : public QFrame {
 
  private:
   std::vector<IRZSourceItem*> SelectedItems() const;
-  bool CanEdit() const;
   void DeleteSelected();
   void ShowProperties(IRZSourceItem* item);
   void moveSelectedItemsData(bool down);

@@ -10,12 +10,19 @@ class VRZSourceDataItemWidget;
 // be gone already: the list compares rows with what the project holds before it looks into an item.
 class VRZSourceDataWidgetItem final : public QTreeWidgetItem {
  public:
-  explicit VRZSourceDataWidgetItem(IRZSourceItem* item);
+  explicit VRZSourceDataWidgetItem(IRZSourceItem* item = nullptr);
 
+  void SetSourcItem(IRZSourceItem* item);
   IRZSourceItem* GetSourcItem() const { return m_item; }
-  VRZSourceDataItemWidget* GetViewWidget() const;  // null: none, or not yet in the list
+  QList<VRZSourceDataWidgetItem*> Children() const;
+
+  // A row has a widget only while it is in the list: taken out, it loses it.
+  VRZSourceDataItemWidget* GetViewWidget() const;  // or null
+  void rebuildItemWidget();                        // new ones, for its children too
   void refreshData();                              // has its widget show the item as it is now
+  void updateAfterSeletion();
+  void performRenameOption();
 
  private:
-  IRZSourceItem* const m_item;
+  IRZSourceItem* m_item;
 };

@@ -1,16 +1,14 @@
 #include "SourceDataWidget/VRZSourcePageWidget.h"
 
-#include <QDir>
+#include <QDropEvent>
 #include <QFileDialog>
-#include <QLabel>
 #include <QMimeData>
-#include <QMouseEvent>
 #include <QProgressBar>
+#include <QProgressDialog>
 #include <QTimer>
 #include <utility>
 
 #include "EditorWidgets/VRZVideoEditorDlg.h"
-#include "Preview/VRZFramePlayer.h"
 #include "Preview/VRZMainPlayer.h"
 #include "QtBased/AppConfigure/AppConfigKeys.h"
 #include "QtBased/AppConfigure/CAppFixedInfo.h"
@@ -171,10 +169,9 @@ void VRZSourcePageWidget::dropEvent(QDropEvent* event) {
   m_ui->wSourceDateList->slot_addFiles(LocalFiles(event->mimeData()));
 }
 
-void VRZSourcePageWidget::mouseReleaseEvent(QMouseEvent* event) {
-  if (event->button() == Qt::LeftButton && !m_ui->frmMainPlayer->GetEnablePlayer() &&
-      qobject_cast<VRZFramePlayer*>(childAt(event->pos())))
-    m_ui->wSourceDateList->slot_addFiles(ChooseFiles(this));
+void VRZSourcePageWidget::SetImportDialog(QProgressDialog* dialog) {
+  m_importDialog = dialog;
+  connect(dialog, &QProgressDialog::canceled, this, &VRZSourcePageWidget::signal_CancelImport);
 }
 
 void VRZSourcePageWidget::slot_TitleimportMedia(int title, QStringList files, int position) {
@@ -185,27 +182,18 @@ void VRZSourcePageWidget::slot_TitleimportMedia(int title, QStringList files, in
 }
 
 void VRZSourcePageWidget::slot_showImportDialog() {
-  if (m_imports == 0 || m_importDialog) return;  // that was quick
-  m_importDialog = std::make_unique<QProgressDialog>(
-      this, Qt::Dialog | Qt::FramelessWindowHint | Qt::WindowCloseButtonHint);
-  auto* path = new QLabel;
-  path->setWordWrap(true);
-  m_importDialog->setLabel(path);
-  m_importBar = new QProgressBar;
-  m_importDialog->setBar(m_importBar);
-  m_importDialog->setAutoClose(false);
-  m_importDialog->setAutoReset(false);
-  m_importDialog->setWindowOpacity(0.8);
-  connect(m_importDialog.get(), &QProgressDialog::canceled, this, &VRZSourcePageWidget::signal_CancelImport);
-  m_importDialog->QDialog::open();
+  if (m_imports > 0) m_importDialog->show();  // else that was quick
 }
 
 void VRZSourcePageWidget::slot_BeforeImportSingleFile(QString path, int count, int number) {
-  if (!m_importDialog) return;
   m_importDialog->setLabelText(path);
-  m_importBar->setMaximum(count);
-  m_importBar->setValue(number);
+  // The dialog's own setValue would handle events, the import's next reports among them.
+  auto* bar = m_importDialog->findChild<QProgressBar*>();
+  bar->setMaximum(count);
+  bar->setValue(number);
 }
+
+void VRZSourcePageWidget::slot_OnSingleFileImportFinished(QString) { m_ui->wSourceDateList->refreshData(); }
 
 void VRZSourcePageWidget::slot_OnSingleFileImportFailed(QString path, QString, int code) {
   if (code == 2)
@@ -214,11 +202,27 @@ void VRZSourcePageWidget::slot_OnSingleFileImportFailed(QString path, QString, i
     m_lstFailedFiles.append(path);
 }
 
-void VRZSourcePageWidget::slot_ImportEnded() {
+void VRZSourcePageWidget::ImportEnded() {
   if (--m_imports > 0) return;
-  m_importDialog.reset();
+  m_importDialog->hide();
+  UpdateAVSourceAfterImport();
+  showImportErrMessage();
+}
+
+void VRZSourcePageWidget::UpdateAVSourceAfterImport() {
   ClosePlayer();
   RestorePlayer();
   if (CRZTitleItem* title = m_data->GetSourceItemTitle(m_pLastSelectItem)) title->updateTitleThumbnaiPic();
-  ShowImportReport(this, std::exchange(m_lstFailedFiles, {}), std::exchange(m_lstProtectedFiles, {}));
+}
+
+void VRZSourcePageWidget::showImportErrMessage() {
+  QStringList failed = std::exchange(m_lstFailedFiles, {}), recordings;
+  takeFileListBySuffix(failed, recordings, "tivo");
+  ShowImportReport(this, failed, std::exchange(m_lstProtectedFiles, {}), recordings);
+}
+
+void VRZSourcePageWidget::takeFileListBySuffix(QStringList& from, QStringList& to, QString suffix) {
+  for (const QString& path : from)
+    if (QFileInfo(path).suffix().compare(suffix, Qt::CaseInsensitive) == 0) to.append(path);
+  from.removeIf([&](const QString& path) { return to.contains(path); });
 }

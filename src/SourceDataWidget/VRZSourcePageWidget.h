@@ -1,12 +1,11 @@
 #pragma once
 
-#include <QProgressDialog>
 #include <QWidget>
 #include <memory>
 
 #include "ProjectData/CRZSourceData.h"
 
-class QProgressBar;
+class QProgressDialog;
 class Ui_VRZSourcePageWidget;
 class VRZMainPlayer;
 class VRZSourceDataWidget;
@@ -21,6 +20,7 @@ class VRZSourcePageWidget final : public QWidget {
   explicit VRZSourcePageWidget(QWidget* parent = nullptr);
   ~VRZSourcePageWidget();
 
+  void SetImportDialog(QProgressDialog* dialog);  // not owned; before the first import
   void SetAVManager(AVBased::IAVManager* manager);
   void SetSkinPath(const QString& skin);
   void SetSourceData(CRZSourceData* data) { m_data = data; }
@@ -28,13 +28,20 @@ class VRZSourcePageWidget final : public QWidget {
   VRZSourceDataWidget* GetSourceDataWidget() const;
 
   static QStringList ChooseFiles(QWidget* parent);  // lets the user choose what to import
+  void UpdateAVSourceAfterImport();                 // plays the chosen item as it is now
+  void showImportErrMessage();  // names the files that failed since the last time, if any did
+  // Moves the paths with this suffix, in whatever case, to the end of the other list.
+  static void takeFileListBySuffix(QStringList& from, QStringList& to, QString suffix);
 
  public slots:
   // What the import manager tells.
   void slot_importMediaQuery(int title);  // the user chooses files for it; below 0: the last one
   void slot_BeforeImportSingleFile(QString path, int count, int number);
+  void slot_OnSingleFileImportFinished(QString path);
   void slot_OnSingleFileImportFailed(QString path, QString reason, int code);
-  void slot_ImportEnded();  // in whatever way
+  void slot_OnAllFilesImportFinished(bool) { ImportEnded(); }
+  void slot_OnImportCancelled() { ImportEnded(); }
+  void slot_InitFailed() { ImportEnded(); }
   void slot_sourceDataChanged();
   void slot_BeforeFreePlayOrEditItem();  // lets go of what is playing
 
@@ -49,16 +56,16 @@ class VRZSourcePageWidget final : public QWidget {
   void signal_BeforeHideShowEvent(bool& leaves);  // the page is hidden: does another one take its place?
 
  protected:
-  // Files can be dropped anywhere, and a click on the empty player asks for some.
+  // Files can be dropped anywhere.
   void dragEnterEvent(QDragEnterEvent* event) override;
   void dropEvent(QDropEvent* event) override;
-  void mouseReleaseEvent(QMouseEvent* event) override;
   void showEvent(QShowEvent* event) override;
   void hideEvent(QHideEvent* event) override;
 
  private:
   void slot_TitleimportMedia(int title, QStringList files, int position);
   void slot_showImportDialog();
+  void ImportEnded();
   void slot_LastSelectItemChanged(IRZSourceItem* item);
   void slot_SelectItemMouseDClick();
   void slot_SourceItemEditQuery(IRZSourceItem* item);
@@ -78,8 +85,7 @@ class VRZSourcePageWidget final : public QWidget {
   VRZVideoEditorDlg* m_videoEditor = nullptr;
   CRZVideoItem* m_pEditVideoItem = nullptr;  // the project's, not the editor's copy
 
-  std::unique_ptr<QProgressDialog> m_importDialog;  // while files are imported
-  QProgressBar* m_importBar = nullptr;
+  QProgressDialog* m_importDialog = nullptr;
   int m_imports = 0;  // asked for and not ended yet; the player rests meanwhile
   QStringList m_lstFailedFiles, m_lstProtectedFiles;
 };

@@ -53,15 +53,15 @@ VRZSourceTreeWidget::VRZSourceTreeWidget(QWidget* parent)
 
 // ---- Rows
 
-QList<VRZSourceDataWidgetItem*> VRZSourceTreeWidget::Rows(const QTreeWidgetItem* parent) {
+QList<VRZSourceDataWidgetItem*> VRZSourceTreeWidget::AllTitleItems() const {
   QList<Row*> rows;
-  for (int i = 0; i < parent->childCount(); ++i) rows.append(static_cast<Row*>(parent->child(i)));
+  for (int i = 0; i < topLevelItemCount(); ++i) rows.append(static_cast<Row*>(topLevelItem(i)));
   return rows;
 }
 
 QList<VRZSourceDataWidgetItem*> VRZSourceTreeWidget::AllRows() const {
   QList<Row*> rows;
-  for (Row* title : AllTitleItems()) rows << title << Rows(title);
+  for (Row* title : AllTitleItems()) rows << title << title->Children();
   return rows;
 }
 
@@ -104,21 +104,18 @@ void VRZSourceTreeWidget::ShowItems(Row* parentRow, const std::vector<IRZSourceI
     if (!isNew) parent->takeChild(place);
     parent->insertChild(i, row);
     row->setExpanded(expanded);
-    GiveWidget(row);
+    row->rebuildItemWidget();
     if (!isNew) continue;
     changed.append(row);
     parent->setExpanded(true);
   }
 }
 
-// Rows that were taken out of the list lost theirs.
-void VRZSourceTreeWidget::GiveWidget(Row* row) {
+void VRZSourceTreeWidget::setItemWidget(QTreeWidgetItem* item, int column, QWidget* widget) {
   using View = VRZSourceDataItemWidget;
-  const IRZSourceItem::SourceType type = row->GetSourcItem()->GetSourceType();
-  auto* view = new View(type == IRZSourceItem::e_Title   ? View::e_Title
-                        : type == IRZSourceItem::e_Video ? View::e_Video
-                                                         : View::e_PicGroup);
-  view->setEditable(m_editable);
+  auto* view = qobject_cast<View*>(widget);
+  if (!view) return;
+  Row* row = static_cast<Row*>(item);
   connect(view, &View::signal_btnExpand_clicked, this, [row](bool expand) { row->setExpanded(expand); });
   connect(view, &View::signal_btnImport_clicked, this, [this, row] {
     row->setExpanded(true);
@@ -132,8 +129,22 @@ void VRZSourceTreeWidget::GiveWidget(Row* row) {
     emit signal_RenameItem(row, name);
     row->refreshData();  // the name may have been refused
   });
-  setItemWidget(row, 0, view);
-  for (Row* child : Rows(row)) GiveWidget(child);
+  QTreeWidget::setItemWidget(row, column, view);
+}
+
+void VRZSourceTreeWidget::insertTopLevelItems(int index, const QList<QTreeWidgetItem*>& items) {
+  QTreeWidget::insertTopLevelItems(index, items);
+  for (QTreeWidgetItem* item : items) {
+    static_cast<Row*>(item)->rebuildItemWidget();
+    static_cast<Row*>(item)->refreshData();
+  }
+}
+
+void VRZSourceTreeWidget::refreshData() {
+  for (Row* row : AllRows()) {
+    row->refreshData();
+    row->updateAfterSeletion();
+  }
 }
 
 void VRZSourceTreeWidget::slot_itemSelectionChanged() {
@@ -145,8 +156,7 @@ void VRZSourceTreeWidget::slot_itemSelectionChanged() {
     for (Row* row : rows)
       if (!row->parent() != !last->parent()) row->setSelected(false);
   }
-  for (const Row* row : AllRows())
-    if (auto* view = row->GetViewWidget()) view->setSeleted(row->isSelected());
+  for (Row* row : AllRows()) row->updateAfterSeletion();
   emit signal_LastSelectItemChanged(last);
 }
 

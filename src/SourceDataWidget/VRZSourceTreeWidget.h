@@ -17,14 +17,23 @@ class VRZSourceTreeWidget final : public QTreeWidget {
 
   explicit VRZSourceTreeWidget(QWidget* parent = nullptr);
 
-  void SetEditable(bool editable) { m_editable = editable; }  // rows can be edited; before there are any
+  // As the base class has them, but rows get their widgets, and the list hears what the user does with those.
+  // A widget that is no row's own kind is ignored.
+  void setItemWidget(QTreeWidgetItem* item, int column, QWidget* widget);
+  void insertTopLevelItems(int index, const QList<QTreeWidgetItem*>& items);
+  void insertTopLevelItem(int index, QTreeWidgetItem* item) { insertTopLevelItems(index, {item}); }
+  void addTopLevelItems(const QList<QTreeWidgetItem*>& items) {
+    insertTopLevelItems(topLevelItemCount(), items);
+  }
+  void addTopLevelItem(QTreeWidgetItem* item) { addTopLevelItems({item}); }
+  void refreshData();  // every row shows its item as it is now
 
   // Makes the rows below `parent` (null: the titles) stand for exactly these items, in this order. Rows whose
   // item stays keep their place, their state and what is being typed in them. `changed` gets the rows that
   // are new and, when some went, the one that took the place of the last of them.
   void ShowItems(Row* parent, const std::vector<IRZSourceItem*>& items, QList<Row*>& changed);
 
-  QList<Row*> AllTitleItems() const { return Rows(invisibleRootItem()); }
+  QList<Row*> AllTitleItems() const;
   Row* findViewItemBySourceItem(const IRZSourceItem* item) const;  // null: none shows it
   QList<Row*> AllRows() const;                                     // titles, each before what is in it
   QList<Row*> SelectedRows() const;                                // in the order of selecting
@@ -59,12 +68,9 @@ class VRZSourceTreeWidget final : public QTreeWidget {
   QMimeData* mimeData(const QList<QTreeWidgetItem*>& items) const override;
 
  private:
-  static QList<Row*> Rows(const QTreeWidgetItem* parent);
   Row* RowAt(const QPoint& point) const { return static_cast<Row*>(itemAt(point)); }
   QList<Row*> DraggedRows(const QDropEvent* event) const;
-  void GiveWidget(Row* row);
 
   VFloatingScrollBar* const m_scrollBar;
-  bool m_editable = false;
   bool m_pressedEmpty = false;  // the mouse button went down beside all rows
 };

@@ -8,20 +8,13 @@
 #include <QToolTip>
 #include <QVBoxLayout>
 
+#include "Preview/transport/Captions.h"
 #include "ProjectData/CRZPicGroupItem.h"
 #include "ProjectData/CRZTitleItem.h"
 #include "QtBased/DevUtils/Formatting.h"
 #include "ui_VSourceDataPropertyDlg.h"
 
 using AVBased::StreamInfo;
-
-namespace {
-
-QString ToText(const CBaseTime& time) {
-  return QString::fromStdString(CBaseTimeFormat::BaseTimeToStrHH_MM_SS(time));
-}
-
-}  // namespace
 
 VSourceDataPropertyDlg::VSourceDataPropertyDlg(QWidget* parent)
     : VBaseDialog(parent), m_ui(new Ui_VSourceDataPropertyDlg) {
@@ -46,7 +39,7 @@ VSourceDataPropertyDlg::~VSourceDataPropertyDlg() = default;
 
 void VSourceDataPropertyDlg::setSourceItem(IRZSourceItem* item) {
   m_item.reset(item->CloneSourceItem());
-  m_ui->edtInfo->setText(SourceInfo());
+  m_ui->edtInfo->setPlainText(SourceInfo());
   auto* film = dynamic_cast<CRZVideoItem*>(m_item.get());
   m_ui->frameVideoStream->setVisible(film);
   m_ui->frameAudioStream->setVisible(film);
@@ -63,21 +56,20 @@ QString VSourceDataPropertyDlg::SourceInfo() const {
   if (const auto* title = dynamic_cast<CRZTitleItem*>(m_item.get())) {
     const int slideshows = title->GetPicGroupItem() ? 1 : 0;
     return QStringList{tr("File(s):%1", "文件：%1").arg(title->ChildCount()),
-                       tr("Total Duration: %1", "总时长：%1").arg(ToText(title->GetDuration())),
+                       tr("Total Duration: %1", "总时长：%1").arg(TimeText(title->GetDuration())),
                        tr("Video(s): %1", "视频：%1").arg(title->ChildCount() - slideshows),
                        tr("Slideshow(s): %1", "幻灯片：%1").arg(slideshows)}
         .join('\n');
   }
   if (const auto* slideshow = dynamic_cast<CRZPicGroupItem*>(m_item.get()))
     return QStringList{tr("SlideShow Name: %1", "幻灯片名称：%1").arg(slideshow->Name()),
-                       tr("Total Duration: %1", "总时长：%1").arg(ToText(slideshow->GetDuration())),
+                       tr("Total Duration: %1", "总时长：%1").arg(TimeText(slideshow->GetDuration())),
                        tr("Photo(s): %1", "照片：%1").arg(slideshow->GetPicItemsCount())}
         .join('\n');
   const auto* film = dynamic_cast<CRZVideoItem*>(m_item.get());
   if (!film) return {};
   const QFileInfo file(film->GetSrcFileFullPath());
-  const QString path = file.filePath().replace("/", "/" + QString(QChar(0x200B)));  // where a line may end
-  return QStringList{tr("Location: %1", "位置：%1").arg(path),
+  return QStringList{tr("Location: %1", "位置：%1").arg(file.filePath()),
                      tr("Size: %1", "大小：%1").arg(FormatBytesToStr2(static_cast<quint64>(file.size()))),
                      tr("Date created: %1", "创建日期：%1")
                          .arg(QLocale::system().toString(file.lastModified(), QLocale::ShortFormat))}
@@ -99,7 +91,7 @@ QString VSourceDataPropertyDlg::StreamFacts(const StreamInfo& stream) {
   QStringList facts{tr("Stream ID: %1", "流编号：%1").arg(stream.id),
                     tr("Encoding: %1", "编码：%1").arg(stream.codec)};
   if (video) facts << tr("Resolution: %1*%2", "分辨率：%1*%2").arg(stream.width).arg(stream.height);
-  facts << tr("Duration: %1", "时长：%1").arg(ToText(stream.duration));
+  facts << tr("Duration: %1", "时长：%1").arg(TimeText(stream.duration));
   if (video) {
     const double rate = stream.rateDen ? double(stream.rateNum) / stream.rateDen : 0;
     const double shape = CalcDisPlayRatio(stream.pixelAspect, stream.width, stream.height);
@@ -110,8 +102,7 @@ QString VSourceDataPropertyDlg::StreamFacts(const StreamInfo& stream) {
     facts << tr("Sample Rate: %1 KHZ", "采样率：%1 KHZ").arg(stream.sampleRate / 1000.0)
           << tr("Channels: %1", "声道：%1").arg(QString::fromStdString(FormatAudioChannel(stream.channels)));
   }
-  if (stream.bitRate > 0)  // not every file tells
-    facts << tr("Bit Rate: %1 Kbps", "比特率：%1 Kbps").arg(stream.bitRate / 1000);
+  facts << tr("Bit Rate: %1 Kbps", "比特率：%1 Kbps").arg(stream.bitRate / 1000);
   return facts.join('\n');
 }
 

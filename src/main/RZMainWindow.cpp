@@ -1,29 +1,23 @@
 #include "main/RZMainWindow.h"
 
 #include <QApplication>
-#include <QDesktopServices>
 #include <QDir>
-#include <QMenuBar>
 #include <QScreen>
 #include <QTimer>
 #include <QToolBar>
-#include <QUrl>
 
 #include "EditorWidgets/VRZVideoEditorDlg.h"
 #include "KavroBased/Files.h"
 #include "KavroBased/service/Logger.h"
-#include "PreferenceWidget/VRZPreferenceConvert.h"
-#include "PreferenceWidget/VRZPreferenceDlg.h"
-#include "PreferenceWidget/VRZPreferenceGeneral.h"
-#include "PreferenceWidget/VRZPreferenceTivo.h"
 #include "QtBased/AppConfigure/AppConfigKeys.h"
 #include "QtBased/AppConfigure/CAppFixedInfo.h"
 #include "QtBased/AppConfigure/CAppVariableInfo.h"
 #include "QtBased/DevUtils/Paths.h"
-#include "QtBased/windows/AboutDialog.h"
+#include "SourceDataWidget/VImportDialog.h"
 #include "SourceDataWidget/VRZSourceDataWidget.h"
 #include "SourceDataWidget/VRZSourcePageWidget.h"
 #include "main/CBurning.h"
+#include "main/CMediaKeyHandOver.h"
 #include "main/CMenuEditing.h"
 #include "main/CPreviewing.h"
 #include "main/CurrentSkin.h"
@@ -54,11 +48,11 @@ RZMainWindow::RZMainWindow(IProductPlatform* platform, QWidget* parent)
 
   m_ui->setupUi(this);
   initMainToolBar();
+  initMenus();
   initSourcePage();
   initMenuEditPage();
   AddPage(
       m_ui->btnBurnPage, [this] { return GetBurning().GetPage(); }, false, true);
-  connect(m_ui->btnQucikburn, &QToolButton::clicked, this, &RZMainWindow::slot_ActBurnDisc);
   m_ui->btnSourcePage->click();
 
   m_ui->frameSizeCalc->SetOutputMgr(&m_project->output);
@@ -79,8 +73,11 @@ void RZMainWindow::run() {
   show();
   activateWindow();
   m_ui->wMain->currentWidget()->setFocus();
-  QTimer::singleShot(5s, this, [this] { m_services->burners->RescanDevices(); });
+  QTimer::singleShot(5s, this, &RZMainWindow::slot_RefreshBurnDevice);
+  m_mediaKey = std::make_unique<CMediaKeyHandOver>(m_services->media.get());
 }
+
+void RZMainWindow::slot_RefreshBurnDevice() { m_services->burners->RescanDevices(); }
 
 void RZMainWindow::QuitApp(IProductConfig::ProductQuitReason) {
   close();
@@ -137,6 +134,7 @@ void RZMainWindow::initSourcePage() {
   CRZMediaSrcMgr* sources = &m_project->sources;
   AddPage(
       m_ui->btnSourcePage, [page] { return page; }, true, false);
+  page->SetImportDialog(new VImportDialog(this));
   page->SetAVManager(m_services->media.get());
   page->SetSkinPath(GetSkinPath());
   page->SetSourceData(&m_project->data);
@@ -149,10 +147,11 @@ void RZMainWindow::initSourcePage() {
           &VRZSourcePageWidget::slot_BeforeImportSingleFile);
   connect(sources, &CRZMediaSrcMgr::signal_OnSingleFileImportFailed, page,
           &VRZSourcePageWidget::slot_OnSingleFileImportFailed);
-  connect(sources, &CRZMediaSrcMgr::signal_InitFailed, page, &VRZSourcePageWidget::slot_ImportEnded);
+  connect(sources, &CRZMediaSrcMgr::signal_InitFailed, page, &VRZSourcePageWidget::slot_InitFailed);
   connect(sources, &CRZMediaSrcMgr::signal_OnAllFilesImportFinished, page,
-          &VRZSourcePageWidget::slot_ImportEnded);
-  connect(sources, &CRZMediaSrcMgr::signal_OnImportCancelled, page, &VRZSourcePageWidget::slot_ImportEnded);
+          &VRZSourcePageWidget::slot_OnAllFilesImportFinished);
+  connect(sources, &CRZMediaSrcMgr::signal_OnImportCancelled, page,
+          &VRZSourcePageWidget::slot_OnImportCancelled);
   connect(sources, &CRZMediaSrcMgr::signal_picGroupItemMoveOutTitle, page,
           &VRZSourcePageWidget::slot_BeforeFreePlayOrEditItem);
   connect(sources, &CRZMediaSrcMgr::signal_sourceDataChanged, page,
@@ -186,6 +185,7 @@ void RZMainWindow::initSourcePage() {
   connect(list, &VRZSourceDataWidget::signal_changeVideoSourceStream, sources,
           &CRZMediaSrcMgr::slot_changeVideoSourceStream);
   connect(list, &VRZSourceDataWidget::signal_checkSourceEmpty, this, &RZMainWindow::slot_checkSourceEmpty);
+  connect(this, &RZMainWindow::signal_addFiles, list, &VRZSourceDataWidget::slot_addFiles);
   list->SetSourceData(&m_project->data);
 }
 
@@ -208,7 +208,7 @@ void RZMainWindow::initMenuEditPage() {
           [this] { m_menuEditing->GetPage()->ShowMenuEditPage(); });
 }
 
-// ---- Menus and tool bar
+// ---- Tool bar and texts
 
 void RZMainWindow::initMainToolBar() {
   const std::pair<VRZLabelButton*, const char*> buttons[] = {{m_ui->btnSourcePage, "Source"},
@@ -221,9 +221,8 @@ void RZMainWindow::initMainToolBar() {
     button->setEnabled(false);  // until its page is there
   }
 
-  const QString rate = Constant(FIXED_INFO_EVALUATE_PAGE_URL);
-  m_ui->btnRateApp->setVisible(!rate.isEmpty());
-  connect(m_ui->btnRateApp, &QToolButton::clicked, this, [rate] { QDesktopServices::openUrl(rate); });
+  m_ui->btnMainMenu->hide();
+  m_ui->btnTest->hide();
 
   auto* bar = new QToolBar(this);
   bar->setMovable(false);
@@ -235,50 +234,16 @@ void RZMainWindow::initMainToolBar() {
 void RZMainWindow::ReTranslate() {
   m_ui->retranslateUi(this);
   setWindowTitle(Constant(FIXED_INFO_PRODUCTNAME));
+}
 
-  qDeleteAll(menuBar()->findChildren<QMenu*>(Qt::FindDirectChildrenOnly));
-  QMenu* file = menuBar()->addMenu(tr("File", "文件"));
-  file->addAction(tr("Add Files", "添加文件"), this, &RZMainWindow::slot_ActImportFiles);
-  file->addSeparator();
-  file->addAction(tr("Quick Burn", "快速刻录"), this, &RZMainWindow::slot_ActBurnDisc);
-  file->addSeparator();
-  file->addAction(tr("Exit", "退出"), this, &QWidget::close);
-
-  // Only what there is can be opened.
-  QMenu* help = menuBar()->addMenu("Help");
-  const auto addAddress = [&](const QString& text, const QString& scheme, const char* key) {
-    const QString address = Constant(key);
-    if (address.isEmpty()) return;
-    help->addAction(text, this, [=] { QDesktopServices::openUrl(QUrl(scheme + address)); });
-  };
-  addAddress("Help", "", FIXED_INFO_ONLINE_HELP_URL);
-  help->addSeparator();
-  addAddress(tr("Product Page", "产品主页"), "", FIXED_INFO_HOMEPAGEURL);
-  addAddress(tr("DVD Knowledge", "DVD知识"), "", FIXED_INFO_DVD_KNOWLEDGE_URL);
-  addAddress(tr("Get More Template", "获取更多模板"), "", FIXED_INFO_FREE_DVD_TEMPLATE_URL);
-  help->addSeparator();
-  addAddress(tr("Report Bug", "报告错误"), "mailto:", FIXED_INFO_URL_REPORT_BUG_EMAIL);
-  help->addAction("About", this, &RZMainWindow::slot_ShowAbout);
-  help->addAction("Preference", this, &RZMainWindow::slot_ShowPreferenceDlg);
+void RZMainWindow::on_btnTest_clicked() {
+  updateSkin();
+  if (IProductUI* platformWindows = m_platform->GetUI()) platformWindows->Refresh();
 }
 
 void RZMainWindow::slot_ActImportFiles() {
   if (const QStringList files = VRZSourcePageWidget::ChooseFiles(this); !files.isEmpty())
-    m_sourcePage->GetSourceDataWidget()->slot_addFiles(files);
-}
-
-void RZMainWindow::slot_ShowPreferenceDlg() {
-  VRZPreferenceDlg dialog(this);
-  dialog.AddPage(new VRZPreferenceGeneral(&m_project->data));
-  dialog.AddPage(new VRZPreferenceConvert(m_services->converter.get()));
-  dialog.AddPage(new VRZPreferenceTivo(m_services->media.get()));
-  dialog.exec();
-}
-
-void RZMainWindow::slot_ShowAbout() {
-  auto* about = findChild<AboutDialog*>();
-  if (!about) about = new AboutDialog(this);
-  about->show();
+    emit signal_addFiles(files);
 }
 
 // ---- Geometry
@@ -302,9 +267,7 @@ void RZMainWindow::LoadMainWindowConfig() {
   const int y = number(STR_VARIABLECONFG_NAME_MAINWIN_POS_Y, middle.height());
   move(x > -width() && x < desktop.width() ? x : middle.width(),
        y > -height() && y < desktop.height() ? y : middle.height());
-  const QSize room = screen()->availableSize();
-  if (settings->GetInfoValue(STR_VARIABLECONFG_NAME_MAIN_WINDOW_MAXIMISE, false).toBool() ||
-      width() > room.width() || height() > room.height())
+  if (settings->GetInfoValue(STR_VARIABLECONFG_NAME_MAIN_WINDOW_MAXIMISE, false).toBool())
     setWindowState(Qt::WindowMaximized);
 }
 
@@ -314,6 +277,7 @@ void RZMainWindow::SaveMainWindowConfig() {
   if (isMaximized()) return;
   settings->SetInfoValue(STR_VARIABLECONFG_NAME_MAINWIN_POS_X, x());
   settings->SetInfoValue(STR_VARIABLECONFG_NAME_MAINWIN_POS_Y, y());
-  settings->SetInfoValue(STR_VARIABLECONFG_NAME_MAIN_WINDOW_LASTWIDTH, width());
-  settings->SetInfoValue(STR_VARIABLECONFG_NAME_MAIN_WINDOW_LASTHEIGHT, height());
+  const QSize kept = size().expandedTo(smallestSize);
+  settings->SetInfoValue(STR_VARIABLECONFG_NAME_MAIN_WINDOW_LASTWIDTH, kept.width());
+  settings->SetInfoValue(STR_VARIABLECONFG_NAME_MAIN_WINDOW_LASTHEIGHT, kept.height());
 }

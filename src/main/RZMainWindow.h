@@ -10,6 +10,7 @@
 class CBurning;
 class CMenuEditing;
 class CPreviewing;
+class CMediaKeyHandOver;
 class Ui_RZMainWindow;
 class VRZLabelButton;
 class VRZSourcePageWidget;
@@ -27,13 +28,30 @@ class RZMainWindow final : public QMainWindow, IProductConfig::IConfigCallBack, 
 
   void run();
 
- private slots:
+ signals:
+  void signal_addFiles(QStringList files);  // those chosen in the File menu
+
+ public slots:
+  void slot_RefreshBurnDevice();
+  void slot_OpenHelpPage();
+  void slot_OpenQuickStartPage();
+  void slot_OpenProductPage();
+  void slot_OpenDVDKnowledgePage();
+  void slot_OpenMoreTemplatePage();
+  void slot_execUpdate();
+  void slot_ReportBug();
   void slot_checkSourceEmpty(bool empty);
   void slot_BeforeHideShowEvent(bool& leaves);
   void slot_ActImportFiles();
   void slot_ActBurnDisc();
   void slot_ShowPreferenceDlg();
   void slot_ShowAbout();
+
+ private slots:
+  void on_btnMainMenu_clicked();
+  void on_btnQucikburn_clicked() { slot_ActBurnDisc(); }
+  void on_btnRateApp_clicked();
+  void on_btnTest_clicked();  // for who works on a skin: reads it anew
 
  private:
   void QuitApp(IProductConfig::ProductQuitReason) override;
@@ -44,6 +62,7 @@ class RZMainWindow final : public QMainWindow, IProductConfig::IConfigCallBack, 
   void initSourcePage();
   void MakeEditor(IRZSourceItem::SourceType type);  // and gives it to the Source page
   void initMenuEditPage();
+  void initMenus();
   void initMainToolBar();
   // A page is only made when its button is first clicked, so that the window opens at once. A button without
   // a page stays disabled; one whose page needs something to show is enabled as soon as the project has it.
@@ -55,6 +74,7 @@ class RZMainWindow final : public QMainWindow, IProductConfig::IConfigCallBack, 
   // Ends from below: whoever uses something goes before it.
   const std::unique_ptr<Ui_RZMainWindow> m_ui;
   std::unique_ptr<CServices> m_services;
+  std::unique_ptr<CMediaKeyHandOver> m_mediaKey;
   std::unique_ptr<CProject> m_project;
   std::unique_ptr<VRZVideoEditorDlg> m_videoEditor;
   std::unique_ptr<VRZSourcePageWidget> m_sourcePage;

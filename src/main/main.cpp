@@ -1,5 +1,4 @@
 #include <QApplication>
-#include <QElapsedTimer>
 #include <QSplashScreen>
 #include <memory>
 #include <optional>
@@ -53,8 +52,6 @@ class CApplication final : public QApplication {
 }  // namespace
 
 int main(int argc, char** argv) {
-  QElapsedTimer started;
-  started.start();
   CApplication app(argc, argv);
   QApplication::setStyle(new SkinStyle);
   CAppFixedInfo::GetInstance()->ReadInfos();
@@ -62,9 +59,7 @@ int main(int argc, char** argv) {
   SelectLanguage(platform->GetLangMgr());
   updateSkin();
 
-  // The window takes a tenth of a second, unless the disk is slow to wake up.
-  std::unique_ptr<QSplashScreen> splash;
-  if (started.hasExpired(400)) splash = ShowSplash();
+  std::unique_ptr<QSplashScreen> splash = ShowSplash();
   std::optional<RZMainWindow> window;
   try {
     window.emplace(platform);

@@ -46,7 +46,7 @@ class ProgressDialog : public testing::Test {
     dialog.SetAVManager(&manager);
     dialog.SetBurnerMgr(&burners);
     dialog.SetAVConverter(&converter);
-    info.burner = "/dev/sr0";
+    info.SetBurnerPath("/dev/sr0");
     dialog.SetBurnDiscInfo(&info);
     burners.Add({});
     project.open();

@@ -166,7 +166,7 @@ TEST_F(QuickBurn, CountsFoldersThatLeadInACircleOnce) {
   WriteFile("VIDEO_TS/.hidden", 500);
   QFile::link(folder.path(), folder.filePath("VIDEO_TS/up"));
   CRZBurnDiscInfo job;
-  job.source = folder.path();
+  job.SetDVDFloderPath(folder.path());
   EXPECT_EQ(job.calcBurnFileSize(), 3'000'500);
 }
 
@@ -195,7 +195,7 @@ TEST_F(QuickBurn, DrivesComeAndGoButNotWhileADiscIsChecked) {
   User user;
   EXPECT_TRUE(Burn());
   EXPECT_EQ(rowsMeanwhile, 1);
-  EXPECT_EQ(dialog.GetBurnDiskInfo()->burner, "/dev/sr1");
+  EXPECT_EQ(dialog.GetBurnDiskInfo()->GetBurnerPath(), "/dev/sr1");
   EXPECT_EQ(box->count(), 2);
   EXPECT_EQ(box->itemText(1), "/dev/sr2");
   EXPECT_THAT(user.said, IsEmpty());

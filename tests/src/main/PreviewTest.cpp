@@ -29,7 +29,7 @@ class PreviewPage : public testing::Test {
     }
     ASSERT_TRUE(Soon([&] {
       return tree->AllRows().size() > before && tree->AllRows().back()->parent() &&
-             !window.findChild<QProgressDialog*>();
+             window.findChild<QProgressDialog*>()->isHidden();
     }));
   }
   void Visit() {

@@ -2,9 +2,11 @@
 
 #include <QAbstractButton>
 #include <QApplication>
+#include <QDesktopServices>
 #include <QDropEvent>
 #include <QLabel>
 #include <QLineEdit>
+#include <QMenu>
 #include <QMimeData>
 #include <QProgressDialog>
 #include <QTest>
@@ -39,7 +41,7 @@ class Window : public testing::Test {
   void WaitForRows(qsizetype count) {
     EXPECT_TRUE(QTest::qWaitFor([&] { return tree->AllRows().size() == count; }, 20000));
     QTest::qWait(100);  // the progress would be shown by now
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !window.findChild<QProgressDialog*>(); }, 20000));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return window.findChild<QProgressDialog*>()->isHidden(); }, 20000));
     window.activateWindow();  // there is no window manager to do it
     EXPECT_TRUE(QTest::qWaitForWindowActive(&window));
   }
@@ -88,6 +90,9 @@ TEST_F(Window, ListsWhatComesAndGoes) {
   Select(1);
   panel->findChild<QAbstractButton*>("btnMoveDown")->click();
   EXPECT_THAT(Rows(), ElementsAre("Title1", "  b", "  a*"));
+  panel->findChild<QAbstractButton*>("btnMoveUp")->click();
+  EXPECT_TRUE(Row(1)->GetViewWidget()->findChild<QWidget*>("btnEdit")->isVisibleTo(Row(1)->GetViewWidget()));
+  panel->findChild<QAbstractButton*>("btnMoveDown")->click();
   Drop(2, {Film("c.mp4")});
   WaitForRows(4);
   EXPECT_THAT(Rows(), ElementsAre("Title1", "  b", "  c", "  a*"));
@@ -132,13 +137,13 @@ TEST_F(Window, OpensATitleThatGetsFilms) {
 
 TEST_F(Window, KeepsTheNameThatIsBeingTyped) {
   Import({Film("a.mp4")}, 1);
-  Row(1)->GetViewWidget()->performRenameOption();
-  QTest::qWait(10);  // now all of it is selected
+  QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, Name(Row(1))->mapTo(&window, QPoint(20, 10)));
+  ASSERT_TRUE(QTest::qWaitFor([&] { return Name(Row(1))->selectedText() == "a"; }));
   QTest::keyClicks(Name(Row(1)), "Harb");
   emit panel->signal_AddTitle(false);
-  EXPECT_THAT(Rows(), ElementsAre("Title1*", "  Harb", "Title2"));
+  EXPECT_THAT(Rows(), ElementsAre("Title1", "  Harb*", "Title2"));
   QTest::keyClicks(Name(Row(1)), "our\r");
-  EXPECT_THAT(Rows(), ElementsAre("Title1*", "  Harbour", "Title2"));
+  EXPECT_THAT(Rows(), ElementsAre("Title1", "  Harbour*", "Title2"));
 }
 
 TEST_F(Window, NamesTheFilesThatItCannotTake) {
@@ -152,4 +157,36 @@ TEST_F(Window, NamesTheFilesThatItCannotTake) {
   EXPECT_THAT(Rows(), ElementsAre("Title1*", "  a"));
 }
 
+// Notes what the desktop is asked to open.
+class Browser : public QObject {
+  Q_OBJECT
+
+ public:
+  Browser() { QDesktopServices::setUrlHandler("file", this, "Open"); }
+  ~Browser() { QDesktopServices::unsetUrlHandler("file"); }
+  Q_INVOKABLE void Open(const QUrl& address) { pages.append(address); }
+  QList<QUrl> pages;
+};
+
+TEST_F(Window, HelpLeadsToPagesThatAreThereWithAllThatTheyShow) {
+  Browser browser;
+  QStringList entries;
+  for (QAction* entry : window.findChild<QMenu*>("menuHelp")->actions())
+    if (entry->isVisible() && !entry->isSeparator()) {
+      entries.append(entry->text());
+      if (entries.size() <= 4) entry->trigger();
+    }
+  EXPECT_EQ(entries.join('|'), "Help|Product Page|DVD Knowledge|Get More Template|About|Preference");
+  EXPECT_EQ(QSet(browser.pages.begin(), browser.pages.end()).size(), 4);
+  for (const QUrl& address : browser.pages) {
+    QFile page(address.toLocalFile());
+    ASSERT_TRUE(page.open(QIODevice::ReadOnly)) << page.fileName().toStdString();
+    for (const auto& link : QRegularExpression("(?:src|href)=\"([^\"]+)").globalMatch(page.readAll()))
+      EXPECT_TRUE(QFile::exists(address.resolved(link.captured(1)).toLocalFile()))
+          << link.captured(1).toStdString();
+  }
+}
+
 }  // namespace
+
+#include "WindowTest.moc"

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <QProgressDialog>
+
+class QFrame;
+
+// Shows how far an import is. Only its owner opens and closes it; the user can cancel.
+class VImportDialog final : public QProgressDialog {
+  Q_OBJECT
+
+ public:
+  explicit VImportDialog(QWidget* parent);
+
+ protected:
+  void resizeEvent(QResizeEvent* event) override;
+
+ private:
+  QFrame* const m_ground;  // the dialog itself is transparent, for the sake of its corners
+};

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <QTimer>
+#include <future>
+
+#include "platform/IAVManager.h"
+
+// Gives the AV manager the user's media access key as soon as the keyring has answered. The window doesn't
+// wait for that. The manager must outlive it.
+class CMediaKeyHandOver {
+ public:
+  explicit CMediaKeyHandOver(AVBased::IAVManager* manager);
+  ~CMediaKeyHandOver();
+
+ private:
+  const std::shared_future<std::string> m_answer;
+  QTimer m_poll;
+};
