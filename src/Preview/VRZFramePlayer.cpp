@@ -148,6 +148,9 @@ void VRZFramePlayer::resizeEvent(QResizeEvent*) {
   m_player->UpdatePlayerCropRect();
 }
 
+// What was drawn while it was hidden may have another size.
+void VRZFramePlayer::showEvent(QShowEvent*) { m_player->UpdateVideo(); }
+
 void VRZFramePlayer::paintEvent(QPaintEvent*) {
   QPainter painter(this);
   if (PaintVideoSurface(this, painter)) return;

@@ -109,6 +109,8 @@ TEST_F(Chapters, OnlyTitlesThatChangedGetNewPages) {
 
 TEST_F(Chapters, GetTheirPicturesAlsoWhenNobodyWaitsForThem) {
   Hands hands = Open();
+  const QImage view = hands.Find<QWidget>("frmContent")->grab().toImage();
+  EXPECT_GT(view.pixelColor(view.rect().center()).blue(), 200) << "the title is seen at once";
   Divide(hands, false, 9);
   Divide(hands, true, 2);
   const QListWidgetItem* row = hands.Find<QListWidget>("lstChapters")->item(1);
