@@ -99,6 +99,7 @@ void VRZVideoTrimBar::paintEvent(QPaintEvent*) {
   SetRightValue(trimEnd_ * GetLength());
 
   QPainter painter(this);
+  if (!isEnabled()) painter.setOpacity(0.35);
   if (handlesShown_) {
     painter.drawPixmap(left_.topLeft(), QPixmap(imageStart_));
     painter.drawPixmap(right_.topLeft(), QPixmap(imageEnd_));

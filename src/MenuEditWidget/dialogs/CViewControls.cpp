@@ -23,7 +23,7 @@ void CViewControls::Refresh() {
   // Who went to the last picture wants to see it.
   if (m_view->Eof() && m_view->GetPlayerRunState() == e_RunPlaying) Stop();
   m_play->setChecked(m_view->GetPlayerRunState() == e_RunPlaying);
-  m_time->setText(TimeText(m_seeker.Follow(), m_view->GetDuration()));
+  m_time->setText(TimeText(m_seeker.Follow(), m_play->isEnabled() ? m_view->GetDuration() : 0));
 }
 
 CBaseTime CViewControls::GetPosition() const {

@@ -31,6 +31,7 @@ VRZChapterSettingDlg::VRZChapterSettingDlg(AVBased::IAVManager* manager, QWidget
   }
   connect(m_ui->btnAutoInsert, &QButtonGroup::buttonToggled, this, &VRZChapterSettingDlg::updateModeControls);
   m_ui->rbtnInsertbyFile->setChecked(true);
+  m_ui->tEdtDuration->setCurrentSection(QTimeEdit::MinuteSection);
   ReTranslate();
 }
 
@@ -90,6 +91,7 @@ void VRZChapterSettingDlg::updateSwitchTool() {
 
 void VRZChapterSettingDlg::showChapters() {
   m_pictures.Complete(*m_title, {discWidth, DiscHeight(m_title->GetFrameRatio() == e_Ratio16x9)});
+  m_ui->lstChapters->scrollToTop();
   m_ui->lstChapters->clear();
   const double length = m_title->GetDuration().ToSeconds();
   QList<double> markers;
