@@ -43,7 +43,7 @@ class Window : public testing::Test {
     QTest::qWait(100);  // the progress would be shown by now
     EXPECT_TRUE(QTest::qWaitFor([&] { return window.findChild<QProgressDialog*>()->isHidden(); }, 20000));
     window.activateWindow();  // there is no window manager to do it
-    EXPECT_TRUE(QTest::qWaitForWindowActive(&window));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return QApplication::activeWindow() == &window; }, 20000));
   }
 
   // Titles with what is in them, as the rows show it; what is selected has a star.
