@@ -1,6 +1,7 @@
 #include "QtBased/windows/SkinStyle.h"
 
 #include <QDialogButtonBox>
+#include <QEvent>
 #include <QFileDialog>
 #include <QHeaderView>
 #include <QLayout>
@@ -20,7 +21,6 @@ void Tidy(QFileDialog* dialog) {
   columns->setSectionResizeMode(QHeaderView::ResizeToContents);
   columns->setSectionResizeMode(0, QHeaderView::Stretch);
   dialog->setOption(QFileDialog::HideNameFilterDetails);
-  dialog->resize(800, 500);
 }
 
 // Buttons that lie in the dialog itself, not in a frame that the skin can pad, keep off its edges.
@@ -75,6 +75,13 @@ QIcon SkinStyle::standardIcon(StandardPixmap icon, const QStyleOption* option, c
 
 void SkinStyle::polish(QWidget* widget) {
   QProxyStyle::polish(widget);
-  if (auto* dialog = qobject_cast<QFileDialog*>(widget)) Tidy(dialog);
+  if (qobject_cast<QFileDialog*>(widget)) widget->installEventFilter(this);
   if (const auto* buttons = qobject_cast<QDialogButtonBox*>(widget)) KeepOffTheEdges(buttons);
+}
+
+// Only when it is shown has the dialog taken back the columns that it had the last time.
+bool SkinStyle::eventFilter(QObject* watched, QEvent* event) {
+  if (auto* dialog = qobject_cast<QFileDialog*>(watched); dialog && event->type() == QEvent::Show)
+    Tidy(dialog);
+  return false;
 }

@@ -14,4 +14,7 @@ class SkinStyle : public QProxyStyle {
                 QStyleHintReturn* result) const override;
   using QProxyStyle::polish;
   void polish(QWidget* widget) override;
+
+ private:
+  bool eventFilter(QObject* watched, QEvent* event) override;
 };
