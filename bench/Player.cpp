@@ -6,12 +6,12 @@
 #include <QApplication>
 #include <QPaintEvent>
 #include <QTimer>
-#include <set>
 
 #include "Bench.h"
 #include "Preview/VRZFramePlayer.h"
 #include "Preview/VRZMainPlayer.h"
 #include "ProjectData/CRZVideoItem.h"
+#include "Watcher.h"
 #include "platform/IAVManager.h"
 
 namespace {
@@ -25,26 +25,6 @@ double GetCpuSeconds(int who) {
   const auto add = [](const timeval& time) { return double(time.tv_sec) + time.tv_usec / 1e6; };
   return add(used.ru_utime) + add(used.ru_stime);
 }
-
-// Notes the time stamps of the pictures that reach the window.
-class Watcher final : public QObject {
- public:
-  explicit Watcher(VRZFramePlayer* player) : player_(player) { player->installEventFilter(this); }
-  std::set<long long> seen;
-
-  void WaitFor(auto condition) {
-    while (!condition()) QApplication::processEvents(QEventLoop::WaitForMoreEvents);
-  }
-
- private:
-  bool eventFilter(QObject*, QEvent* event) override {
-    long long stamp = 0;
-    int duration = 0;
-    if (event->type() == QEvent::Paint && player_->GetCurPicBorderTime(stamp, duration)) seen.insert(stamp);
-    return false;
-  }
-  VRZFramePlayer* const player_;
-};
 
 }  // namespace
 

@@ -37,6 +37,17 @@ void CRZPicGroupItem::SetPicGroupInfo(const CRZPicGroupItem& edited) {
   m_thumbnail.CopyFrom(edited.m_thumbnail.Path());
 }
 
+bool CRZPicGroupItem::IsSameAs(const CRZPicGroupItem& other) const {
+  const auto music = [](const CRZPicGroupItem& of) {
+    const CRZMusicPlayItem& item = of.m_music;
+    return std::tuple(of.m_musicOn, item.GetMusicFile(), item.GetTrimStartPoint(), item.GetTrimEndPoint(),
+                      item.GetVolume(), item.GetFadeIn(), item.GetFadeOut(), item.GetAutoRepeat());
+  };
+  return music(*this) == music(other) &&
+         std::ranges::equal(m_pictures, other.m_pictures,
+                            [](const auto& a, const auto& b) { return a->IsSameAs(*b); });
+}
+
 void* CRZPicGroupItem::GetInterFace(const char* name) {
   const bool player = name && std::string_view(name) == STR_RZ_PLAYSOURCEITEM_INTERFACE_NAME;
   return player ? static_cast<IRZPlaySourceItem*>(this) : nullptr;
@@ -68,6 +79,15 @@ bool CRZPicGroupItem::takePicItem(CRZPicItem* picture) {
 bool CRZPicGroupItem::RemovePicItem(int index) {
   const std::unique_ptr<CRZPicItem> picture(takePicItem(index));
   return picture != nullptr;
+}
+
+bool CRZPicGroupItem::MovePicItem(int from, int to) {
+  if (std::min(from, to) < 0 || std::max(from, to) >= GetPicItemsCount()) return false;
+  std::unique_ptr<CRZPicItem> picture = std::move(m_pictures[from]);
+  m_pictures.erase(m_pictures.begin() + from);
+  m_pictures.insert(m_pictures.begin() + to, std::move(picture));
+  PicturesChanged(from == 0 || to == 0);
+  return true;
 }
 
 CRZPicItem* CRZPicGroupItem::GetPicItem(int index) const { return EntryOrLast(m_pictures, index); }

@@ -20,6 +20,7 @@ class CRZPicGroupItem final : public IRZPlaySourceItem, public IRZSourceItem {
   IRZSourceItem* CloneSourceItem() override { return Clone(); }
   void Free() override { delete this; }
   void SetPicGroupInfo(const CRZPicGroupItem& edited);  // takes over pictures, music and thumbnail
+  bool IsSameAs(const CRZPicGroupItem& other) const;    // in all that an editor can change
 
   SourceType GetSourceType() override { return e_PicGroup; }
   void setName(QString name) override { m_name = name; }
@@ -36,6 +37,7 @@ class CRZPicGroupItem final : public IRZPlaySourceItem, public IRZSourceItem {
   // Pictures. An index below 0 means the last one, or the end.
   void InsertPicItem(CRZPicItem* picture, int index);  // the slideshow owns it from now on
   bool RemovePicItem(int index);
+  bool MovePicItem(int from, int to);     // changes nothing but the order. Both count from 0
   bool takePicItem(CRZPicItem* picture);  // the caller's
   CRZPicItem* takePicItem(int index);     // the caller's
   CRZPicItem* GetPicItem(int index) const;

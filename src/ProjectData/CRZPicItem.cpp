@@ -4,6 +4,7 @@
 #include <QImageReader>
 #include <QPainter>
 #include <algorithm>
+#include <tuple>
 
 #include "KavroBased/service/Guard.h"
 #include "ProjectData/CTimelineWriter.h"
@@ -45,6 +46,21 @@ CRZPicItem::CRZPicItem(const CRZPicItem& other)
       m_background(other.m_background),
       m_pictureRect(other.m_pictureRect),
       m_manager(other.m_manager) {}
+
+auto CRZPicItem::Caption(auto& picture) {
+  return std::tie(picture.m_text, picture.m_face, picture.m_fontSize, picture.m_fontColor, picture.m_bold,
+                  picture.m_italic, picture.m_underline, picture.m_strikeline, picture.m_textX,
+                  picture.m_textY);
+}
+
+void CRZPicItem::SetCaptionOf(const CRZPicItem& other) { Caption(*this) = Caption(other); }
+
+bool CRZPicItem::IsSameAs(const CRZPicItem& other) const {
+  const auto slide = [](const CRZPicItem& of) {
+    return std::tie(of.m_scaled, of.m_duration, of.m_transitionTime, of.m_transition, of.m_angle);
+  };
+  return slide(*this) == slide(other) && Caption(*this) == Caption(other);
+}
 
 bool CRZPicItem::IsSupported(QString path) {
   QImageReader reader(path);

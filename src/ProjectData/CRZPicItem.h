@@ -26,6 +26,7 @@ class CRZPicItem final : public IRZSourceMetaItem {
   CRZPicItem(const CRZPicItem& other);
   CRZPicItem& operator=(const CRZPicItem&) = delete;
   CRZPicItem* Clone() const { return new CRZPicItem(*this); }
+  bool IsSameAs(const CRZPicItem& other) const;  // the same picture with the same edits
 
   static bool IsSupported(QString path);
   bool LoadPicture();  // makes the working copy. Never throws; false: the last exception says why
@@ -70,6 +71,7 @@ class CRZPicItem final : public IRZSourceMetaItem {
   void SetStrikeline(bool on) { m_strikeline = on; }
   QString GetTextWatermarkFaceName() const { return m_face; }
   void SetTextWatermarkFaceName(QString face) { m_face = face; }
+  void SetCaptionOf(const CRZPicItem& other);  // text, style and place
 
   // Where the turned picture lies in its background, from that one's corner.
   QRect GetImageDataRect() const { return m_pictureRect; }
@@ -85,6 +87,8 @@ class CRZPicItem final : public IRZSourceMetaItem {
   QString GetQvlFilePath() const { return m_qvl.Path(); }
 
  private:
+  static auto Caption(auto& picture);  // all of its fields
+
   QString m_path;
   std::shared_ptr<CItemFile> m_scaled;
   QSize m_size{0, 0};

@@ -16,6 +16,7 @@
 #include "SourceDataWidget/ImportReport.h"
 #include "SourceDataWidget/VRZSourceDataWidget.h"
 #include "SourceDataWidget/VRZSourceTreeWidget.h"
+#include "SourceDataWidget/slideshow/VRZSlideShowEditDlg.h"
 #include "ui_VRZSourcePageWidget.h"
 
 using namespace std::chrono_literals;
@@ -110,6 +111,7 @@ void VRZSourcePageWidget::showEvent(QShowEvent* event) {
 
 void VRZSourcePageWidget::slot_SourceItemEditQuery(IRZSourceItem* item) {
   if (auto* film = dynamic_cast<CRZVideoItem*>(item)) EditFilm(film);
+  if (auto* slideshow = dynamic_cast<CRZPicGroupItem*>(item)) EditSlideshow(slideshow);
 }
 
 void VRZSourcePageWidget::SetVideoEditDialog(VRZVideoEditorDlg* editor) {
@@ -140,6 +142,16 @@ void VRZSourcePageWidget::slot_videoEditDlg_accepted() {
 
 void VRZSourcePageWidget::slot_videoEditDlg_rejected() {
   m_ui->frmMainPlayer->SetSourceItem(m_pEditVideoItem, IRZSourceItem::e_Video);
+}
+
+void VRZSourcePageWidget::EditSlideshow(CRZPicGroupItem* slideshow) {
+  if (!m_slideshowEditor) emit signal_EditorNeeded(IRZSourceItem::e_PicGroup);
+  if (!m_slideshowEditor) return;
+  ClosePlayer();
+  m_slideshowEditor->SetPicGroupItem(slideshow);
+  if (m_slideshowEditor->exec() == QDialog::Accepted)
+    emit signal_ApplyPicGroupEditResult(m_slideshowEditor->GetPicGroupItem(), slideshow);
+  RestorePlayer();
 }
 
 // ---- Import

@@ -8,6 +8,7 @@
 class QProgressDialog;
 class Ui_VRZSourcePageWidget;
 class VRZMainPlayer;
+class VRZSlideShowEditDlg;
 class VRZSourceDataWidget;
 class VRZVideoEditorDlg;
 
@@ -15,6 +16,7 @@ class VRZVideoEditorDlg;
 // and it lets go of what it plays before that changes or goes. The project isn't its own.
 class VRZSourcePageWidget final : public QWidget {
   Q_OBJECT
+  Q_MOC_INCLUDE("ProjectData/CRZPicGroupItem.h")
 
  public:
   explicit VRZSourcePageWidget(QWidget* parent = nullptr);
@@ -25,6 +27,7 @@ class VRZSourcePageWidget final : public QWidget {
   void SetSkinPath(const QString& skin);
   void SetSourceData(CRZSourceData* data) { m_data = data; }
   void SetVideoEditDialog(VRZVideoEditorDlg* editor);  // once, not owned; at the latest when it is asked for
+  void SetSliderShowEditDlg(VRZSlideShowEditDlg* editor) { m_slideshowEditor = editor; }  // likewise
   VRZSourceDataWidget* GetSourceDataWidget() const;
 
   static QStringList ChooseFiles(QWidget* parent);  // lets the user choose what to import
@@ -53,6 +56,7 @@ class VRZSourcePageWidget final : public QWidget {
   void signal_videoEditDlg_accepted(CRZVideoItem* film, CRZVideoItem* edited);  // the copy stays the editor's
   void signal_videoEditDlg_minimized();
   void signal_videoEditDlg_minimizeToNormal();
+  void signal_ApplyPicGroupEditResult(CRZPicGroupItem* edited, CRZPicGroupItem* slideshow);
   void signal_BeforeHideShowEvent(bool& leaves);  // the page is hidden: does another one take its place?
 
  protected:
@@ -72,6 +76,7 @@ class VRZSourcePageWidget final : public QWidget {
   void EditFilm(CRZVideoItem* film);
   void slot_videoEditDlg_accepted();
   void slot_videoEditDlg_rejected();
+  void EditSlideshow(CRZPicGroupItem* slideshow);
   void ClosePlayer();
   void RestorePlayer();
 
@@ -82,6 +87,7 @@ class VRZSourcePageWidget final : public QWidget {
   IRZSourceItem::SourceType m_eSourceType = IRZSourceItem::e_NoSource;
   bool m_bPlayerClosed = false;  // because another page came
 
+  VRZSlideShowEditDlg* m_slideshowEditor = nullptr;
   VRZVideoEditorDlg* m_videoEditor = nullptr;
   CRZVideoItem* m_pEditVideoItem = nullptr;  // the project's, not the editor's copy
 

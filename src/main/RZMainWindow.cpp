@@ -16,6 +16,7 @@
 #include "SourceDataWidget/VImportDialog.h"
 #include "SourceDataWidget/VRZSourceDataWidget.h"
 #include "SourceDataWidget/VRZSourcePageWidget.h"
+#include "SourceDataWidget/slideshow/VRZSlideShowEditDlg.h"
 #include "main/CBurning.h"
 #include "main/CMediaKeyHandOver.h"
 #include "main/CMenuEditing.h"
@@ -164,6 +165,8 @@ void RZMainWindow::initSourcePage() {
   connect(page, &VRZSourcePageWidget::signal_EditorNeeded, this, &RZMainWindow::MakeEditor);
   connect(page, &VRZSourcePageWidget::signal_videoEditDlg_accepted, sources,
           &CRZMediaSrcMgr::slot_videoEditDlg_accepted);
+  connect(page, &VRZSourcePageWidget::signal_ApplyPicGroupEditResult, sources,
+          &CRZMediaSrcMgr::slot_ApplyPicGroupEditResult);
   connect(page, &VRZSourcePageWidget::signal_videoEditDlg_minimized, this, &QWidget::showMinimized);
   connect(page, &VRZSourcePageWidget::signal_videoEditDlg_minimizeToNormal, this, [this] {
     setWindowState(windowState() & ~Qt::WindowMinimized);  // what was maximised stays so
@@ -195,6 +198,9 @@ void RZMainWindow::MakeEditor(IRZSourceItem::SourceType type) {
     m_videoEditor->setModal(true);
     m_videoEditor->SetAVManager(m_services->media.get());
     m_sourcePage->SetVideoEditDialog(m_videoEditor.get());
+  } else {
+    m_slideshowEditor = std::make_unique<VRZSlideShowEditDlg>(m_services->media.get(), this);
+    m_sourcePage->SetSliderShowEditDlg(m_slideshowEditor.get());
   }
 }
 

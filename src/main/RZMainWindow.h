@@ -13,6 +13,7 @@ class CPreviewing;
 class CMediaKeyHandOver;
 class Ui_RZMainWindow;
 class VRZLabelButton;
+class VRZSlideShowEditDlg;
 class VRZSourcePageWidget;
 class VRZVideoEditorDlg;
 
@@ -77,6 +78,7 @@ class RZMainWindow final : public QMainWindow, IProductConfig::IConfigCallBack, 
   std::unique_ptr<CMediaKeyHandOver> m_mediaKey;
   std::unique_ptr<CProject> m_project;
   std::unique_ptr<VRZVideoEditorDlg> m_videoEditor;
+  std::unique_ptr<VRZSlideShowEditDlg> m_slideshowEditor;
   std::unique_ptr<VRZSourcePageWidget> m_sourcePage;
   std::unique_ptr<CMenuEditing> m_menuEditing;
   std::unique_ptr<CBurning> m_burning;

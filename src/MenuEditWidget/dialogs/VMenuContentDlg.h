@@ -4,8 +4,8 @@
 
 #include "MenuEditWidget/dialogs/CMenuPreviewItem.h"
 #include "MenuEditWidget/dialogs/CViewControls.h"
-#include "MenuEditWidget/dialogs/VPollingDialog.h"
 #include "Preview/transport/CTrimControls.h"
+#include "QtBased/windows/VPollingDialog.h"
 
 class QLineEdit;
 class Ui_VRZBGFrameSettingDlg;

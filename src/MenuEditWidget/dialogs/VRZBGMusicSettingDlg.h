@@ -2,9 +2,9 @@
 
 #include <memory>
 
-#include "MenuEditWidget/dialogs/VPollingDialog.h"
 #include "Preview/transport/CMusicControls.h"
 #include "ProjectData/menu/CRZMenuBGMusic.h"
+#include "QtBased/windows/VPollingDialog.h"
 
 class Ui_VRZBGMusicSettingDlg;
 

@@ -5,10 +5,10 @@
 
 #include "MenuEditWidget/dialogs/CRZChapterItemDelegate.h"
 #include "MenuEditWidget/dialogs/CViewControls.h"
-#include "MenuEditWidget/dialogs/VPollingDialog.h"
 #include "Preview/CEditProcessors.h"
 #include "ProjectData/CChapterPictures.h"
 #include "ProjectData/CRZSourceData.h"
+#include "QtBased/windows/VPollingDialog.h"
 
 class Ui_VRZChapterSettingDlg;
 

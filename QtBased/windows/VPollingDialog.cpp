@@ -1,4 +1,4 @@
-#include "MenuEditWidget/dialogs/VPollingDialog.h"
+#include "QtBased/windows/VPollingDialog.h"
 
 #include <QEvent>
 #include <utility>

@@ -1,0 +1,84 @@
+#include "SourceDataWidget/slideshow/VRZPicEditWidget.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "Components/VRZMenuBGItem.h"
+#include "ProjectData/CRZPicItem.h"
+#include "QtBased/DevUtils/Pictures.h"
+#include "SourceDataWidget/slideshow/VRZSimplePicEditItem.h"
+
+VRZPicEditWidget::VRZPicEditWidget(QWidget* parent) : QGraphicsView(parent) {
+  setScene(new QGraphicsScene(this));
+  scene()->setBackgroundBrush(Qt::black);
+  setFrameShape(NoFrame);
+  setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+  setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+  setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);  // or it would ask for the size that it had
+  setFocusPolicy(Qt::ClickFocus);
+  setRenderHints(QPainter::SmoothPixmapTransform | QPainter::TextAntialiasing);
+}
+
+void VRZPicEditWidget::SetPicItem(CRZPicItem* picture) {
+  m_picItem = picture;
+  m_bgItem = nullptr;
+  m_textItem = nullptr;
+  scene()->clear();
+  if (!picture) return;
+  scene()->addItem(m_bgItem = new VRZMenuBGItem);
+  m_bgItem->SetBGPicImageData(picture->drawPicImageData());
+  updatePicShow();
+}
+
+void VRZPicEditWidget::updatePicShow() {
+  if (!m_picItem) return;
+  m_bgItem->setRectF(m_picItem->GetImageDataRect());
+  m_bgItem->SetPicRotationAngle(m_picItem->GetPicRotationAngle());
+  FitSlide();
+  updateTextShow();
+}
+
+void VRZPicEditWidget::FitSlide() {
+  setSceneRect(rect());
+  if (!m_picItem || m_picItem->GetBGRect().isEmpty()) return;
+  const QSize slide = m_picItem->GetBGRect().size();
+  m_bgItem->setPos(FitIntoBox(slide, size()).topLeft());
+  m_bgItem->setScale(std::min(double(width()) / slide.width(), double(height()) / slide.height()));
+}
+
+void VRZPicEditWidget::resizeEvent(QResizeEvent* event) {
+  QGraphicsView::resizeEvent(event);
+  FitSlide();
+}
+
+void VRZPicEditWidget::updateTextShow() {
+  if (!m_picItem) return;
+  if (m_picItem->GetTextWatermarkText().isEmpty()) {
+    delete std::exchange(m_textItem, nullptr);
+    return;
+  }
+  if (!m_textItem) {
+    m_textItem = new VRZSimplePicEditItem(m_bgItem);
+    connect(m_textItem, &VRZSimplePicEditItem::signal_text_moved, this, &VRZPicEditWidget::slot_text_moved);
+  }
+  QFont font(m_picItem->GetTextWatermarkFaceName());
+  font.setPixelSize(m_picItem->GetFontSize());
+  font.setBold(m_picItem->GetBold());
+  font.setItalic(m_picItem->GetItalic());
+  font.setUnderline(m_picItem->GetUnderline());
+  font.setStrikeOut(m_picItem->GetStrikeline());
+  m_textItem->setFont(font);
+  m_textItem->setBrush(m_picItem->GetFontColor());
+  m_textItem->setText(m_picItem->GetTextWatermarkText());
+  m_textItem->setPos(m_picItem->GetImageDataRect().topLeft() +
+                     QPoint(m_picItem->GetTextWatermarkX(), m_picItem->GetTextWatermarkY()));
+}
+
+void VRZPicEditWidget::slot_text_moved() {
+  const QRect picture = m_picItem->GetImageDataRect();
+  const QSize room = (picture.size() - m_textItem->boundingRect().size().toSize()).expandedTo({0, 0});
+  const QPointF place = m_textItem->pos() - picture.topLeft();
+  m_picItem->SetTextWatermarkX(static_cast<short>(std::clamp(static_cast<int>(place.x()), 0, room.width())));
+  m_picItem->SetTextWatermarkY(static_cast<short>(std::clamp(static_cast<int>(place.y()), 0, room.height())));
+  updateTextShow();
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <QGraphicsView>
+
+class CRZPicItem;
+class VRZMenuBGItem;
+class VRZSimplePicEditItem;
+
+// Shows one picture as its slide will, and lets the user drag the caption. A caption that gets a new place is
+// pulled inside the picture, which is told; nothing else is written.
+class VRZPicEditWidget final : public QGraphicsView {
+  Q_OBJECT
+
+ public:
+  explicit VRZPicEditWidget(QWidget* parent = nullptr);
+
+  void SetPicItem(CRZPicItem* picture);  // not owned; null: none
+  CRZPicItem* GetPicItem() const { return m_picItem; }
+  void updatePicShow();   // after it was turned
+  void updateTextShow();  // after its caption changed
+
+ protected:
+  void resizeEvent(QResizeEvent* event) override;
+
+ private:
+  void FitSlide();
+  void slot_text_moved();
+
+  CRZPicItem* m_picItem = nullptr;
+  VRZMenuBGItem* m_bgItem = nullptr;  // the scene's; it counts in pixels of the slide
+  VRZSimplePicEditItem* m_textItem = nullptr;
+};
