@@ -1,5 +1,6 @@
 #include "MenuEditWidget/dialogs/VRZChapterSettingDlg.h"
 
+#include <QFile>
 #include <QShowEvent>
 #include <algorithm>
 
@@ -59,6 +60,16 @@ void VRZChapterSettingDlg::SetEditTitleItem(const CRZTitleItem* title) {
   m_ui->frmContent->GetVideoPlayer()->UpdateVideo();
   showChapters();
   updateSwitchTool();
+  WarnWhenShown(findFault());
+}
+
+// The preview passes over a film that is gone, and then shows the rest at wrong times.
+QString VRZChapterSettingDlg::findFault() const {
+  for (const IRZSourceItem* child : m_title->getChildItems())
+    if (auto* film = dynamic_cast<const CRZVideoItem*>(child);
+        film && !QFile::exists(film->GetSrcFileFullPath()))
+      return tr("The file %1 is missing.", "文件 %1 不存在。").arg(film->GetSrcFileFullPath());
+  return {};
 }
 
 std::vector<CRZTitleItem*> VRZChapterSettingDlg::GetEditTitles() const { return Pointers(m_copies); }

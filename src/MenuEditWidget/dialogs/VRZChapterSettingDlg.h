@@ -55,6 +55,7 @@ class VRZChapterSettingDlg final : public VPollingDialog {
  private:
   std::vector<CRZTitleItem*> getTitles() const;
   int getTitleIndex() const;  // of the one shown, among those; -1: it isn't there
+  QString findFault() const;  // to tell the user; empty: none
   void showNeighbour(int step);
   void updateSwitchTool();
   void updateModeControls();

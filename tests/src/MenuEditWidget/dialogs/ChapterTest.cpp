@@ -123,4 +123,15 @@ TEST_F(Chapters, GetTheirPicturesAlsoWhenNobodyWaitsForThem) {
   for (int i = 0; i < 4; ++i) EXPECT_EQ(shown(i).pixelColor(9, 9).red() > 200, i >= 2) << i;
 }
 
+TEST_F(Chapters, AFilmThatIsGoneIsToldOf) {
+  const QString film = folder.filePath("gone.mp4");
+  QFile::copy(Plain("red", 6.4), film);
+  Import({film});
+  QFile::remove(film);
+  User user({User::Buttons::Ok});
+  Open();
+  ASSERT_TRUE(QTest::qWaitFor([&] { return !user.said.isEmpty(); }, 30000));
+  EXPECT_THAT(user.said.front().toStdString(), HasSubstr("gone.mp4"));
+}
+
 }  // namespace
