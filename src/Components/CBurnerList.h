@@ -4,10 +4,7 @@
 #include <functional>
 #include <vector>
 
-#include "platform/IBurnnerMgr.h"
-#include "platform/Owned.h"
-
-class QComboBox;
+#include "Components/rz_burn_setting_utility.h"
 
 // The drives that a window offers, in its list box if it has one, and the check of the disc in one of them.
 class CBurnerList final : public QObject {
@@ -19,8 +16,8 @@ class CBurnerList final : public QObject {
   void SetBurnerMgr(AVBased::IBurnnerMgr* manager);  // not owned; before anything else
   AVBased::IBurnnerMgr* GetBurnerMgr() const { return m_manager; }
 
-  void
-  refreshBurner();  // looks for drives anew, unless a disc is being checked; the first becomes the current
+  // Looks for drives anew, unless a disc is being checked. The first becomes the current.
+  void refreshBurner();
   bool IsEmpty() const { return m_devices.empty(); }
   AVBased::IDevice* GetCurrent() const;  // lent; null without drives
   void Eject();
@@ -45,17 +42,15 @@ class CBurnerList final : public QObject {
     AVBased::DeviceChangeType change;
   };
 
-  int Find(const QString& path) const;
   int GetCurrentIndex() const;
-  void Remove(int index);
-  void processDeviceChange(AVBased::IDevice* device, AVBased::DeviceChangeType change);
+  void Follow(AVBased::IDevice* device, AVBased::DeviceChangeType change);
   Owned<AVBased::IDevice> Check(const Fits& fits, const QString& path);
   AVBased::IDevice* Reopen(int index, QString& trouble);
 
   QWidget* const m_window;
   QComboBox* const m_box;
   AVBased::IBurnnerMgr* m_manager = nullptr;
-  std::vector<Owned<AVBased::IDevice>> m_devices;  // as in the list box
+  BurnerDevices m_devices;
   bool m_checking = false;
   std::vector<Change> m_heldBack;  // while a disc is checked
 };

@@ -15,10 +15,14 @@ QString CRZBurnDiscInfo::KindText() const {
 }
 
 qint64 CRZBurnDiscInfo::calcBurnFileSize() const {
-  if (m_workType == e_BurnISO) return QFileInfo(m_image).size();
+  return calc_file_size(QFileInfo(m_workType == e_BurnISO ? m_image : m_folder));
+}
+
+qint64 CRZBurnDiscInfo::calc_file_size(const QFileInfo& source) {
+  if (!source.isDir()) return source.size();
   qint64 size = 0;
   // It enters no folder twice, so links that lead in a circle end.
-  QDirIterator files(m_folder, QDir::Files | QDir::Hidden,
+  QDirIterator files(source.filePath(), QDir::Files | QDir::Hidden,
                      QDirIterator::Subdirectories | QDirIterator::FollowSymlinks);
   while (files.hasNext()) size += files.nextFileInfo().size();
   return size;

@@ -6,6 +6,7 @@
 #include "platform/IBurnnerMgr.h"
 #include "platform/Owned.h"
 
+class QFileInfo;
 class QWidget;
 
 // A quick burn: what is written, and how. The last one can be repeated.
@@ -34,6 +35,7 @@ class CRZBurnDiscInfo {
   void SetBurnSpeed(int speed) { m_speed = speed; }
 
   QString KindText() const;
+  static qint64 calc_file_size(const QFileInfo& source);                  // of a folder: all that is in it
   qint64 calcBurnFileSize() const;                                        // bytes; 0: nothing there
   bool checkBurnDiscSize(AVBased::IDevice* device, QWidget* over) const;  // tells the user when it won't fit
 

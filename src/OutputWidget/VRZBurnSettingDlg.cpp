@@ -94,12 +94,20 @@ QString VRZBurnSettingDlg::WhatIsWrong(const CRZBurnDiscInfo& job) const {
       return tr("Please select a valid DVD floder", "请选择有效的 DVD 文件夹");
     if (job.GetDVDLabel().isEmpty()) return tr("DVD label can not be empty", "DVD 卷标不能为空");
   }
-  const qint64 size = job.calcBurnFileSize();
-  if (size > CRZBurnDiscInfo::largestDisc)
-    return tr("Invalid %1\n%1 size:%2,larger than DVD 9 standard.", "无效的%1\n%1大小：%2，超出 DVD 9 标准。")
-        .arg(job.KindText(), FormatBytesToStr2(size));
   return {};
 }
+
+bool VRZBurnSettingDlg::checkBurnFileSize() {
+  const CRZBurnDiscInfo job = GetJob();
+  const qint64 size = job.calcBurnFileSize();
+  if (size <= CRZBurnDiscInfo::largestDisc) return true;
+  ExecWarningMessageBox(this, tr("Invalid %1\n%1 size:%2,larger than DVD 9 standard.",
+                                 "无效的%1\n%1大小：%2，超出 DVD 9 标准。")
+                                  .arg(job.KindText(), FormatBytesToStr2(size)));
+  return false;
+}
+
+QString VRZBurnSettingDlg::getcurrentBurnerPath() const { return m_ui->cbxBurner->currentData().toString(); }
 
 void VRZBurnSettingDlg::on_btnBurn_clicked() {
   Guard([&] {
@@ -108,6 +116,7 @@ void VRZBurnSettingDlg::on_btnBurn_clicked() {
       ExecWarningMessageBox(this, wrong);
       return;
     }
+    if (!checkBurnFileSize()) return;
     const Owned<IDevice> drive =
         m_burners->checkDiscAvailable([&](IDevice* disc) { return job.checkBurnDiscSize(disc, this); });
     if (!drive) return;

@@ -20,6 +20,10 @@ class VRZBurnSettingDlg final : public QDialog {
   void SetBurnerMgr(AVBased::IBurnnerMgr* manager) { m_burners->SetBurnerMgr(manager); }
   const CRZBurnDiscInfo* GetBurnDiskInfo() const { return &m_started; }  // the last job that was started
 
+  void refreshBurner() { m_burners->refreshBurner(); }
+  QString getcurrentBurnerPath() const;  // empty without drives
+  bool checkBurnFileSize();              // tells the user when no DVD holds the source
+
  signals:
   void signal_StartBurnDisc(AVBased::IBurnner* burner);  // set up; the receiver's
 
@@ -37,7 +41,7 @@ class VRZBurnSettingDlg final : public QDialog {
   void on_rbtnISO_clicked();
   void on_btnBrowseFloder_clicked();
   void on_btnBrowseISO_clicked();
-  void on_btnRefreshBurner_clicked() { m_burners->refreshBurner(); }
+  void on_btnRefreshBurner_clicked() { refreshBurner(); }
   void on_btnEject_clicked() { m_burners->Eject(); }
   void on_btnBurn_clicked();
   void on_btnHide_clicked() { accept(); }

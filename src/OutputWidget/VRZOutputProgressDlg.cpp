@@ -220,8 +220,7 @@ void VRZOutputProgressDlg::OutputFinished(RZOutputFinishReason reason, int error
     box.SetCaption(tr("Output task complete", "输出任务完成"));
   }
   // The stages stay in sight: they say how far the job came.
-  const QWidget* stages = m_ui->frameCurAction;
-  box.SetTopCentre({geometry().center().x(), stages->mapToGlobal(stages->rect().bottomLeft()).y() + 8});
+  box.SetTopCentre({geometry().center().x(), m_ui->lblProcessInfo->mapToGlobal(QPoint()).y() - 4});
   box.exec();
 
   if (!m_driveToEject.isEmpty())
