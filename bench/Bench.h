@@ -1,6 +1,8 @@
 #pragma once
 
 #include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <chrono>
@@ -38,6 +40,23 @@ inline void Run(const std::string& command) {
   if (std::system(command.c_str()) == 0) return;
   std::fprintf(stderr, "failed: %s\n", command.c_str());
   std::exit(1);
+}
+
+struct Cost {
+  double seconds, processors, megabytes;  // the last of its largest process
+};
+
+inline Cost CostOf(const std::string& command) {
+  const auto start = std::chrono::steady_clock::now();
+  const pid_t child = ::fork();
+  if (child == 0) ::_exit(std::system(command.c_str()) != 0);
+  int status = 0;
+  rusage usage;
+  ::wait4(child, &status, 0, &usage);
+  if (status != 0) std::fprintf(stderr, "failed: %s\n", command.c_str()), std::exit(1);
+  const auto seconds = [](timeval time) { return double(time.tv_sec) + double(time.tv_usec) / 1e6; };
+  return {std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count(),
+          seconds(usage.ru_utime) + seconds(usage.ru_stime), double(usage.ru_maxrss) / 1024};
 }
 
 // Films finish a picture only for those who want its pixels.

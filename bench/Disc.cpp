@@ -7,8 +7,9 @@ int main() {
   const CBenchFolder folder;
   const std::string minute = folder / "minute.mp4", film = folder / "film.mp4";
   MakeFilm(minute, 60);
-  Run("ffmpeg -v error -stream_loop 9 -i " + minute + " -c copy " + film);
-  for (const int titles : {1, 4}) {
+  for (const auto& [titles, minutes] : {std::pair{1, 4}, {1, 10}, {4, 10}}) {
+    Run("ffmpeg -v error -y -stream_loop " + std::to_string(minutes - 1) + " -i " + minute + " -c copy " +
+        film);
     std::ofstream ours(folder / "ours"), theirs(folder / "theirs");
     ours << "menu 2\noutput " << folder / "disc"
          << "\nlabel Bench\ntarget both\n";
@@ -21,12 +22,14 @@ int main() {
     ours << "run\n" << std::flush;
     theirs << "dvdauthor -o disc -T\ngenisoimage -dvd-video -o disc.iso disc\n" << std::flush;
     const std::string what =
-        std::to_string(titles) +
-        " x 10 minutes of 1080p H.264 to a PAL disc with menus and an ISO image, as a ratio to "
+        std::to_string(titles) + " x " + std::to_string(minutes) +
+        " minutes of 1080p H.264 to a PAL disc with menus and an ISO image, as a ratio to "
         "ffmpeg, dvdauthor and genisoimage";
+    Cost cost{};
     Compare(
         what.c_str(),
-        [&] { Run(ROAD " < " + folder / "ours" + " >/dev/null 2>&1 && rm -r " + folder / "disc"); },
+        [&] { cost = CostOf(ROAD " < " + folder / "ours" + " >/dev/null 2>&1 && rm -r " + folder / "disc"); },
         [&] { Run("bash " + folder / "theirs" + " >/dev/null 2>&1 && rm -r " + folder / "disc"); }, 1);
+    std::printf("  its largest process, as a ratio to 1 GB: %.2f\n", cost.megabytes / 1000);
   }
 }

@@ -1,6 +1,3 @@
-#include <sys/wait.h>
-#include <unistd.h>
-
 #include <fstream>
 
 #include "Bench.h"
@@ -8,27 +5,6 @@
 // bench-menus [FILM]: what ten menu pages of 30 s add to a disc of seven short titles, against ffmpeg making
 // 300 s of DVD. The titles are cut from the film, which should have a DVD's size; without one it makes its
 // own.
-
-namespace {
-
-struct Cost {
-  double seconds, processors, megabytes;  // the last of its largest process
-};
-
-Cost CostOf(const std::string& command) {
-  const auto start = std::chrono::steady_clock::now();
-  const pid_t child = ::fork();
-  if (child == 0) ::_exit(std::system(command.c_str()) != 0);
-  int status = 0;
-  rusage usage;
-  ::wait4(child, &status, 0, &usage);
-  if (status != 0) std::fprintf(stderr, "failed: %s\n", command.c_str()), std::exit(1);
-  const auto seconds = [](timeval time) { return double(time.tv_sec) + double(time.tv_usec) / 1e6; };
-  return {std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count(),
-          seconds(usage.ru_utime) + seconds(usage.ru_stime), double(usage.ru_maxrss) / 1024};
-}
-
-}  // namespace
 
 int main(int argc, char** argv) {
   const CBenchFolder folder;
