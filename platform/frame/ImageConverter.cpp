@@ -10,6 +10,7 @@ extern "C" {
 
 #include "KavroBased/service/Guard.h"
 #include "frame/FFmpegFrame.h"
+#include "frame/Shrinker.h"
 #include "frame/StillPicture.h"
 #include "platform/FrameHelpers.h"
 
@@ -109,6 +110,10 @@ class CImageConverter final : public IImageConverter {
       result_.reset(CRawVideoFrame::Allocate(format_, toWidth, toHeight, false));
 
     const Planes from(whole ? whole.get() : frame), to(result_.get());
+    if (smooth_ && format == AVBased::pfYUV420P && format_ == format &&
+        shrinker_.Shrink(from.data, from.strides, {static_cast<int>(width), static_cast<int>(height)},
+                         to.data, to.strides, {static_cast<int>(toWidth), static_cast<int>(toHeight)}))
+      return;
     if (sws_scale(scaler_, from.data, from.strides, 0, static_cast<int>(height), to.data, to.strides) <= 0)
       Throw(e_General, "Can't convert the picture");
   }
@@ -122,6 +127,7 @@ class CImageConverter final : public IImageConverter {
   const unsigned format_, width_, height_;
   const bool smooth_;
   SwsContext* scaler_ = nullptr;
+  AVBased::CShrinker shrinker_;
   std::unique_ptr<CRawVideoFrame> result_;  // lent out until the next conversion
   uint64_t stillID_ = 0;                    // of the last frame
   std::unique_ptr<CRawVideoFrame> still_;   // what that becomes

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "avsrcutils/CRawVideoFrame.h"
+#include "frame/Shrinker.h"
 #include "media/import/Handles.h"
 
 namespace AVBased {
@@ -46,7 +47,7 @@ class CPictureQueue {
   AVOwned<AVFrame> Share(IRawVideoFrame* frame);
   AVOwned<AVFrame> NewPicture();
   AVOwned<AVFrame> ToAVFrame(IRawVideoFrame* frame);
-  AVOwned<AVFrame> Develop(const AVFrame* decoded, AVOwned<SwsContext>& scaler);
+  AVOwned<AVFrame> Develop(const AVFrame* decoded, CShrinker& shrinker, AVOwned<SwsContext>& scaler);
   void Scale();
 
   const PixelFormat format_;
