@@ -125,7 +125,10 @@ void CPictureQueue::Put(IRawVideoFrame* frame, long long place) {
   AVOwned<AVFrame> decoded = Share(frame);
   std::unique_ptr<CRawVideoFrame> copy = decoded ? nullptr : Copy(frame);
   std::unique_lock lock(mutex_);
-  changed_.wait(lock, [&] { return cancelled_ || entries_.size() < 4 * threads_.size(); });
+  // Large pictures wait only for a thread; small ones also bridge the time that the encoder thinks.
+  changed_.wait(lock, [&] {
+    return cancelled_ || (entries_.size() - unscaled_ < 2 && entries_.size() < 8 * threads_.size());
+  });
   if (cancelled_) return;
   Entry& entry = entries_.emplace_back();
   entry.decoded = std::move(decoded);
@@ -161,6 +164,7 @@ void CPictureQueue::Scale() {
     changed_.wait(lock, [&] { return cancelled_ || ended_ || unscaled_ < entries_.size(); });
     if (cancelled_ || unscaled_ == entries_.size()) return;
     Entry& entry = entries_[unscaled_++];
+    changed_.notify_all();
     lock.unlock();
     try {
       if (entry.decoded) {

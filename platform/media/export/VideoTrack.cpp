@@ -92,7 +92,7 @@ CVideoTrack::CVideoTrack(COutput& output, const STrackPlan& wanted, int soundRat
   plan_.SetKeyPictures(std::move(keys));
   queue_ = std::make_unique<CPictureQueue>(format, static_cast<unsigned>(encoder_->width),
                                            static_cast<unsigned>(encoder_->height),
-                                           std::clamp(threads / 2, 1u, 8u));
+                                           std::clamp(threads / 2, 1u, 4u));
   thread_ = std::thread([this] {
     try {
       EncodeAll();
