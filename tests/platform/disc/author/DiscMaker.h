@@ -99,8 +99,8 @@ class CDiscMaker : public testing::Test {
     return path;
   }
 
-  void AddPage(AVBased::ISetDiscMenu* menu, int light, const std::vector<Button>& buttons,
-               int introLight = -1) {
+  AVBased::ISetDiscMenuPGC* AddPage(AVBased::ISetDiscMenu* menu, int light,
+                                    const std::vector<Button>& buttons, int introLight = -1) {
     AVBased::ISetDiscMenuPGC* page = menu->AddMenuPGC();
     const std::string intro = introLight < 0 ? "" : Timeline(Picture(introLight, 720, 540), 600);
     page->SetMenuVideos(intro.c_str(), Timeline(Picture(light, 720, 540), 1200).c_str());
@@ -122,6 +122,7 @@ class CDiscMaker : public testing::Test {
     const std::string over = Path("over" + std::to_string(++files_) + ".png"), pressed = over + ".down.png";
     EXPECT_TRUE(hover.save(QString::fromStdString(over)) && down.save(QString::fromStdString(pressed)));
     page->SetHighlightPictures("", over.c_str(), pressed.c_str(), 0, 0, -1);
+    return page;
   }
 
   // "PAL" or "NTSC"

@@ -9,8 +9,8 @@ using namespace AVBased;
 class SetTop : public CDiscMaker {
  protected:
   // quality: kbit/s of picture and sound. Returns the folder of the disc's files.
-  std::string Make(const std::string& standard, int quality, const std::string& film,
-                   const char* aspect = "4:3") {
+  std::string Make(const std::string& standard, int quality, const std::string& film, const char* aspect,
+                   bool alsoAsMenu = false) {
     SetProfile(standard, aspect, 6);
     const Owned<IProfile> profile(CreateProfile());
     EXPECT_TRUE(profile->Load(Path("profile.xml").c_str()));
@@ -19,6 +19,9 @@ class SetTop : public CDiscMaker {
     EXPECT_TRUE(profile->Save(Path("profile.xml").c_str()));
     setter_->Reset();
     AddTitle(Timeline(film, toTheEnd, Rate()));
+    if (alsoAsMenu)
+      AddPage(setter_->GetVMG()->GetMenuDomain(), 30, {{2, 1, 1}})
+          ->SetMenuVideos("", Timeline(film, toTheEnd, Rate()).c_str());
     const std::string label = "disc" + std::to_string(++files_);
     EXPECT_EQ(Build(label).state, tsFinished) << GetKavroException()->GetExceptionMsg();
     return Output() + "/" + label + "/VIDEO_TS/";
@@ -32,6 +35,7 @@ TEST_F(SetTop, GetsEveryPictureAndSoundInTime) {
     const char* standard;
     int quality, seconds;
     std::string pictures;
+    bool alsoAsMenu = false;
   };
   const auto burst = [](const std::string& when) {
     return "color=gray:s=720x480:r=30,noise=alls=100:allf=t:enable='between(t," + when + ")'";
@@ -42,7 +46,7 @@ TEST_F(SetTop, GetsEveryPictureAndSoundInTime) {
       "v=255*gt(val\\,128),scale=720:576:flags=neighbor";
   const Case cases[] = {
       {"NTSC", 9000, 7, burst("2.5,4.5")},
-      {"NTSC", 9000, 3, burst("0,1.1")},
+      {"NTSC", 9000, 3, burst("0,1.1"), true},
       {"NTSC", 9000, 3, burst("1.15,1.25")},  // across two groups
       {"PAL", 9000, 3, burst("1.7,3")},
       {"NTSC", 2000, 3, burst("0,3")},
@@ -53,15 +57,20 @@ TEST_F(SetTop, GetsEveryPictureAndSoundInTime) {
     SCOPED_TRACE(c.pictures + " at " + std::to_string(c.quality));
     Run("ffmpeg -v error -y -f lavfi -i \"" + c.pictures + "\" -t " + std::to_string(c.seconds) +
         " -c:v rawvideo " + Path("film.nut"));
-    const std::string vob = Make(c.standard, c.quality, Path("film.nut")) + "VTS_01_1.VOB";
-    const CStrictPlayer player(vob, Rate());
-    EXPECT_NEAR(static_cast<double>(player.pictures.units), c.seconds * Rate(), 1);
-    EXPECT_LE(player.pictures.late, 0);
-    EXPECT_LE(player.sound.late, 0);
-    EXPECT_LE(player.pictures.fullest, player.pictureRoom);
-    EXPECT_LE(player.sound.fullest, player.soundRoom);
-    EXPECT_LE(player.fastest, player.highestRate * 1.003);  // its clock counts whole ticks
-    EXPECT_LE(std::filesystem::file_size(vob), c.quality * 125u * c.seconds);
+    const std::string disc = Make(c.standard, c.quality, Path("film.nut"), "16:9", c.alsoAsMenu);
+    std::vector<std::string> files{disc + "VTS_01_1.VOB"};
+    if (c.alsoAsMenu) files.push_back(disc + "VIDEO_TS.VOB");
+    for (const std::string& vob : files) {
+      SCOPED_TRACE(vob);
+      const CStrictPlayer player(vob, Rate());
+      EXPECT_NEAR(static_cast<double>(player.pictures.units), c.seconds * Rate(), 1);
+      EXPECT_LE(player.pictures.late, 0);
+      EXPECT_LE(player.sound.late, 0);
+      EXPECT_LE(player.pictures.fullest, player.pictureRoom);
+      EXPECT_LE(player.sound.fullest, player.soundRoom);
+      EXPECT_LE(player.fastest, player.highestRate * 1.003);  // its clock counts whole ticks
+      EXPECT_LE(std::filesystem::file_size(vob), c.quality * 125u * c.seconds);
+    }
   }
 }
 
