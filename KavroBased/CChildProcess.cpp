@@ -90,6 +90,7 @@ struct SLaunch {
   int report;  // takes errno when the program can't be started
   pid_t parent;
   cpu_set_t processors;
+  bool suspended, background;
 };
 
 [[noreturn]] void RunChild(const SLaunch& launch) {
@@ -99,7 +100,10 @@ struct SLaunch {
   ::sigprocmask(SIG_SETMASK, &none, nullptr);
 
   ::setpgid(0, 0);
-  ::prctl(PR_SET_PDEATHSIG, SIGKILL);
+  if (launch.background)
+    ::signal(SIGHUP, SIG_IGN);
+  else
+    ::prctl(PR_SET_PDEATHSIG, SIGKILL);
   if (::getppid() != launch.parent) ::_exit(127);
   ::sched_setaffinity(0, sizeof launch.processors, &launch.processors);
 
@@ -112,7 +116,8 @@ struct SLaunch {
   ready = ready && (report == 3 || ::dup3(report, 3, O_CLOEXEC) >= 0);
   ready = ready && (!launch.folder || ::chdir(launch.folder) == 0);
   if (ready) {
-    ::closefrom(4);
+    ::closefrom(launch.suspended ? 3 : 4);
+    if (launch.suspended) ::kill(::getpid(), SIGSTOP);
     ::execve(launch.program, launch.arguments, launch.environment);
   }
   const int error = errno;
@@ -121,9 +126,10 @@ struct SLaunch {
 }
 
 // The child borrows our memory until its program starts. After a fork, every page that we have would fault
-// again when it is next written, which costs a worker full of pictures seconds for each child.
+// again when it is next written, which costs a worker full of pictures seconds for each child. Only one that
+// waits first needs memory of its own: we would wait with it.
 [[gnu::noinline]] pid_t Spawn(const SLaunch& launch) {
-  const pid_t pid = ::vfork();
+  const pid_t pid = launch.suspended ? ::fork() : ::vfork();
   if (pid == 0) RunChild(launch);
   return pid;
 }
@@ -170,6 +176,8 @@ void CChildProcess::Start(const std::string& program, const std::vector<std::str
   launch.folder = options.folder.empty() ? nullptr : options.folder.c_str();
   launch.report = report.write.Get();
   launch.parent = ::getpid();
+  launch.suspended = options.suspended;
+  launch.background = options.background;
   launch.processors = Processors(options.cores);
 
   // Our signal handlers must not run in the child.
@@ -191,6 +199,8 @@ void CChildProcess::Start(const std::string& program, const std::vector<std::str
     ::waitpid(pid, nullptr, 0);
     ThrowStartFailure(program, error);
   }
+  siginfo_t stop{};
+  if (options.suspended) ::waitid(P_PID, static_cast<id_t>(pid), &stop, WSTOPPED | WEXITED | WNOWAIT);
   pid_ = pid;
   in_ = ours[0].Release();
   out_ = ours[1].Release();
@@ -240,7 +250,8 @@ bool CChildProcess::Reap() {
   // Until it is reaped its number, and so its group's, belongs to nobody else.
   ::kill(-pid_, SIGKILL);
   ::waitpid(pid_, nullptr, 0);
-  exitCode_ = info.si_code == CLD_EXITED ? info.si_status : 128 + info.si_status;
+  killed_ = info.si_code != CLD_EXITED;
+  exitCode_ = killed_ ? 128 + info.si_status : info.si_status;
   pid_ = 0;
   return true;
 }
@@ -258,6 +269,21 @@ void CChildProcess::SetCores(int cores) {
 int CChildProcess::GetExitCode() const {
   std::lock_guard lock(mutex_);
   return exitCode_;
+}
+
+bool CChildProcess::WasKilled() const {
+  std::lock_guard lock(mutex_);
+  return killed_;
+}
+
+bool CChildProcess::Signal(int number) {
+  std::lock_guard lock(mutex_);
+  return !Reap() && ::kill(pid_, number) == 0;
+}
+
+void CChildProcess::Detach() {
+  std::lock_guard lock(mutex_);
+  if (!Reap()) pid_ = 0;
 }
 
 void CChildProcess::Kill() {

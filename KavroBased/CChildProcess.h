@@ -22,6 +22,8 @@ class CChildProcess {
     int in = Null, out = Null, err = Null;  // or a descriptor of ours, which stays ours
     std::string folder;                     // to work in; "": ours
     int cores = 0;                          // how many processors it may use; 0: as many as we
+    bool suspended = false;                 // it waits for SIGCONT; if it can't be run then, it ends with 127
+    bool background = false;                // it ignores a hang-up, and doesn't die with us
   };
 
   CChildProcess() = default;
@@ -41,6 +43,9 @@ class CChildProcess {
 
   bool Wait(unsigned ms = 0xFFFFFFFF);  // true: it has ended
   int GetExitCode() const;              // 128 + signal when one ended it; -1 before the end
+  bool WasKilled() const;               // a signal ended it
+  bool Signal(int number);              // false: it has ended
+  void Detach();                        // it runs on without this object
   void SetCores(int cores);             // as in Options, for the running program
   void Kill();                          // the whole group, at once; Wait then tells the end
 
@@ -50,6 +55,7 @@ class CChildProcess {
   mutable std::mutex mutex_;
   pid_t pid_ = 0;  // 0: none to wait for
   int exitCode_ = -1;
+  bool killed_ = false;
   int in_ = -1, out_ = -1, err_ = -1;
 };
 

@@ -5,11 +5,16 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <cstdint>
 #include <cstring>
+#include <memory>
 
-#include "KavroBased/service/Exception.h"
+#include "KavroBased/CTmpFile.h"
+#include "KavroBased/Paths.h"
+#include "KavroBased/service/Guard.h"
+#include "KavroBased/service/Logger.h"
 
 namespace KavroBased {
 namespace {
@@ -21,7 +26,33 @@ struct SCloser {
   ~SCloser() { ::close(fd); }
 };
 
+std::unique_ptr<CMemFileMapping> instance;
+std::string createdFile;  // the instance's, when this process made it
+
 }  // namespace
+
+CMemFileMapping* CMemFileMapping::GetInstance(unsigned size, const char* name) {
+  if (instance) return instance.get();
+  if (name) {
+    instance.reset(OpenFileMap(name, size));
+  } else {
+    const std::string path =
+        CTmpFile(extract_file_path(GetKavroLogger()->GetPath()), ".share").GetFilePathName();
+    instance = std::make_unique<CMemFileMapping>(path, size, Create);
+    createdFile = path;
+  }
+  return instance.get();
+}
+
+void CMemFileMapping::FreeInstance() {
+  instance.reset();
+  if (!createdFile.empty()) ::unlink(createdFile.c_str());
+  createdFile.clear();
+}
+
+CMemFileMapping* CMemFileMapping::OpenFileMap(std::string name, unsigned size) {
+  return Guard<CMemFileMapping*>(nullptr, [&] { return new CMemFileMapping(name, size, Open); });
+}
 
 CMemFileMapping::CMemFileMapping(const std::string& name, unsigned size, Mode mode) {
   if (name.empty() || size <= headerSize) Throw(e_BadParameter, "Bad param");
@@ -51,8 +82,10 @@ CMemFileMapping::~CMemFileMapping() { ::munmap(base_ - headerSize, mappedSize_);
 
 bool CMemFileMapping::ReadData(unsigned offset, unsigned count, void** out) {
   const bool inside = offset <= size_ && count <= size_ - offset;
-  *NotNull(out) = inside ? base_ + offset : nullptr;
-  return inside;
+  return Guard(false, [&] {
+    *NotNull(out) = inside ? base_ + offset : nullptr;
+    return inside;
+  });
 }
 
 const char* CMemFileMapping::ReadText(unsigned offset) {
@@ -62,8 +95,8 @@ const char* CMemFileMapping::ReadText(unsigned offset) {
 }
 
 bool CMemFileMapping::InsertData(const void* data, unsigned count, void** out) {
-  if (count > back_ - front_) return false;
-  std::memcpy(base_ + front_, NotNull(data), count);
+  if (!Guard<const void*>(nullptr, [&] { return NotNull(data); }) || count > back_ - front_) return false;
+  std::memcpy(base_ + front_, data, count);
   if (out) *out = base_ + front_;
   front_ += count;
   return true;
@@ -75,6 +108,11 @@ unsigned CMemFileMapping::MallcMemory(unsigned count, void** out) {
   std::memset(base_ + back_, 0, count);
   if (out) *out = base_ + back_;
   return back_;
+}
+
+bool CMemFileMapping::ReleaseData(unsigned count, void**) {
+  front_ -= std::min(count, front_);
+  return true;
 }
 
 }  // namespace KavroBased

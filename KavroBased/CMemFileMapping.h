@@ -17,6 +17,12 @@ class CMemFileMapping {
   CMemFileMapping(const CMemFileMapping&) = delete;
   CMemFileMapping& operator=(const CMemFileMapping&) = delete;
 
+  // The mapping of this process, which shared texts and pointers refer to. The first call makes it: of the
+  // file named (null with a reason when that fails), or without a name of a new one beside the log (throws).
+  static CMemFileMapping* GetInstance(unsigned size, const char* name);
+  static void FreeInstance();  // a file that GetInstance made goes with it
+  static CMemFileMapping* OpenFileMap(std::string name, unsigned size);  // the caller's; null with a reason
+
   bool ReadData(unsigned offset, unsigned count, void** out);  // the address; false: not all inside
   const char* ReadText(unsigned offset);                       // null: nothing, or no text that ends inside
 
@@ -24,6 +30,7 @@ class CMemFileMapping {
   // of it free, so one writes at the front only and the other at the end only.
   bool InsertData(const void* data, unsigned count, void** out);
   unsigned MallcMemory(unsigned count, void** out);  // the offset of zeroed bytes; 0: no room
+  bool ReleaseData(unsigned count, void**);          // gives back the last bytes of the front
 
  private:
   char* base_ = nullptr;  // of the data area

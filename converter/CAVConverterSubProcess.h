@@ -1,17 +1,19 @@
 #pragma once
 
-#include <sys/types.h>
+#include <limits>
+#include <vector>
 
-#include "converter/ConvertTask.h"
-#include "platform/IAVManager.h"
+#include "avsrcutils/TaskMedia.h"
+#include "converter/CPreReadSubtitle.h"
 
 namespace AVBased {
 
 struct DiscStatus;
 struct IDVDCreator;
-struct IEncodingMuxer;
 
-// Runs one task, as its profile asks, and tells its state and progress in the task's record.
+// Runs one task, as its profile asks, and tells its state and progress in the task's record. Each way of
+// running one stands in a file of its own, and throws when it fails or is cancelled: its unfinished file is
+// gone then. The text of a failure goes into the process's CMemFileMapping.
 class CAVConverterSubProcess {
  public:
   // From here on the record says that the task runs.
@@ -20,26 +22,59 @@ class CAVConverterSubProcess {
 
   void Execute();  // the outcome is in the record
 
+  // For another thread of this process; the program writes the same into the record.
+  void Cancel() { SetState(tsCancelled); }
+  void Pause(bool pause) { SetState(pause ? tsPaused : tsRunning); }
+
+  // An exporter that is open on that file, for the caller to release; null with a reason. What the profile
+  // leaves open is taken from the source, once for all files.
+  IExporter* PrepareExporter(std::string name);
+
+  // Reads all of a source's copied subtitles ahead of the other streams; their indexes begin at baseIndex.
+  void DoPreReadSubtitle(IAVSource2* source, int baseIndex);
+
  private:
+  struct SSizeLimit {
+    uint64_t bytes = std::numeric_limits<uint64_t>::max();
+    double expected = 0;  // bytes for each ms of material
+  };
+
   void Convert();
+  void DoExportBySize(uint64_t fileSize);
+  void DoMultiExportExecute();
+  void CopyStreams();
+  void DoCopy(IAVSource* source);
   void DoAccurateTrim();
   void DoDiscCreator();
   bool CancelDisc(IDVDCreator* creator, const DiscStatus& status);
 
-  // Returns when the source or the range ends, or when the task is cancelled; throws when it fails.
-  // The source stands at the range's start. An index of -1: that kind is not exported.
-  void DoExport(IAVSource* source, int videoIndex, int audioIndex, int pass, int passes,
-                IEncodingMuxer* muxer);
+  // One pass into one file, from BeginWriting to EndWriting. Ends with the source, the range or at the limit.
+  void DoExport(CFrameReader& source, SOutputStreams streams, int pass, int passes, IEncodingMuxer* muxer,
+                SSizeLimit limit);
+  void DoMultiExport(IAVSource2* source, const std::vector<SMItemInfo>& items, IMultiMuxer2* muxer, int pass,
+                     int passes);
+  // Returns the source's time, in ms, that the copy begins with.
+  int DoReMux(IAVCompressedSource* source, const SSourceStreams& from, SOutputStreams to,
+              INoEncodingMuxer* muxer);
+  IEncodingMuxer* PrepareMuxer(IExporter* exporter, int passes) const;
 
-  // What the program asks for. When it is gone, nobody waits for the task: that is a cancel, too.
-  TaskState Request() const;
+  // For editing codecs, gives a finished file the timecode that the source has at that time. Its failure
+  // costs no task.
+  bool WriteTimecodeToProRes(const std::string& path, int sourceMs);
+
+  TaskState Request() const { return progress_.Request(); }
   void SetState(TaskState state);
   void ReportFailure();
 
   IAVManager* const manager_;
-  const bool useAllCores_, encodingThread_, statistics_;
+  const bool useAllCores_, statistics_;
   const SConvertTask task_;
-  const pid_t program_;
+  bool encodingThread_;
+  bool appendsTimecode_ = false;
+  bool profileIsComplete_ = false;
+  CTaskProgress progress_;
+  CPreReadSubtitle preReadSubtitle_;
+  bool usePreReadSubtitle_ = false;
 };
 
 }  // namespace AVBased

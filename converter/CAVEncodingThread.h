@@ -1,37 +1,30 @@
 #pragma once
 
-#include <atomic>
-#include <functional>
-
-#include "KavroBased/CKavroBasedThread.h"
-#include "converter/CFramesQueue.h"
-#include "platform/IExporter.h"
+#include "avsrcutils/TaskMedia.h"
+#include "converter/CEncodingThread.h"
 
 namespace AVBased {
 
-// Encodes while the next frames are read. A failed write now and then is put up with: the exporter
+// Of an export with one stream of each kind. A failed write now and then is put up with: the exporter
 // remembers it and refuses to complete the file.
-class CAVEncodingThread final : public KavroBased::CKavroBasedThread {
+class CAVEncodingThread final : public CEncodingThread {
  public:
-  // Starts at once. An index of -1: that kind is not exported.
-  CAVEncodingThread(int videoIndex, int audioIndex, IEncodingMuxer* muxer);
+  CAVEncodingThread(SOutputStreams streams, IEncodingMuxer* muxer) : streams_(streams), muxer_(muxer) {
+    Resume();
+  }
   ~CAVEncodingThread() { Cancel(); }
 
-  // From the one reading thread: copies the frames, of which one may be null, and waits for room.
-  // False: cancelled meanwhile, or writing has failed.
-  bool Push(IRawVideoFrame* video, IRawAudioFrame* audio, const std::function<bool()>& isCancelled);
-
-  void Complete();  // no more frames come; returns when all are written or writing has failed
-  void Cancel();    // what is queued is dropped
-
  private:
-  int Execute() override;
-  void CountFailure(const char* what);
+  void Write(const SFramePair& frames) override {
+    try {
+      streams_.Write(muxer_, {frames.video.get(), frames.audio.get()});
+    } catch (const CBaseException&) {
+      if (--failuresLeft_ == 0) throw;
+    }
+  }
 
-  const int videoIndex_, audioIndex_;
+  const SOutputStreams streams_;
   IEncodingMuxer* const muxer_;
-  CFramesQueue queue_{30};
-  std::atomic<bool> cancelled_ = false, complete_ = false;
   int failuresLeft_ = 200;
 };
 

@@ -11,6 +11,7 @@ namespace AVBased {
 struct SFramePair {  // either may be null
   Owned<IRawVideoFrame> video;
   Owned<IRawAudioFrame> audio;
+  int stream = 0;  // of a multi-stream output, whose frames come one at a time
 };
 
 // What the reading thread has ready for the encoding thread. It is bounded, for frames are large.
@@ -27,5 +28,7 @@ class CFramesQueue {
   mutable std::mutex mutex_;
   std::deque<SFramePair> filled_;
 };
+
+using CFramesQueue2 = CFramesQueue;  // the multi-stream export's
 
 }  // namespace AVBased

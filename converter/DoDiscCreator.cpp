@@ -2,18 +2,10 @@
 #include "KavroBased/service/Guard.h"
 #include "converter/CAVConverterSubProcess.h"
 #include "platform/IDVDCreator.h"
-#include "platform/IExporter.h"
+#include "platform/IProfile.h"
 #include "platform/Owned.h"
 
 namespace AVBased {
-
-void CAVConverterSubProcess::DoAccurateTrim() {
-  const Owned<IAccurateTrim> trim(manager_->CreateAccurateTrim(NotNull(task_.dest)));
-  if (!trim) Throw(e_General, "can not create accurate trim manager");
-  if (!trim->Trim(task_.info)) Throw(e_General, "DoAccurateTrim error.");
-  if (!trim->Open()) Throw(e_General, "AccurateTrim Open to file error.");
-  if (!trim->Write(task_.info)) Throw(e_General, "AccurateTrim Write file error.");
-}
 
 void CAVConverterSubProcess::DoDiscCreator() {
   ConvertTaskInfo* task = task_.info;

@@ -1,5 +1,6 @@
 #include "converter/OutputParameters.h"
 
+#include <algorithm>
 #include <cmath>
 #include <string>
 #include <string_view>
@@ -74,64 +75,114 @@ double RoundedRate(double rate) {
 }
 
 // These encoders take the display's aspect as a text; the others get a picture of that shape.
-bool TakesAspectText(const std::string& codec) {
-  constexpr std::string_view listed = "xvid,h264,mpeg1video,mpeg2video,dvvideo,h263,dnxhd";
-  return listed.find(codec) != std::string_view::npos || IsProResCodec(codec.c_str());
+constexpr std::string_view takeAspect = "xvid,h264,mpeg1video,mpeg2video,dvvideo,h263,dnxhd";
+constexpr std::string_view listedTakeAspect = "xvid,h264,mpeg1video,mpeg2video,dvvideo,h263,wvc1,wmv3";
+
+bool KeepsAspect(IProfile* profile) {
+  ICustomParam* custom = profile->GetCustomParam();
+  return custom && custom->GetInteger("use_org_video_aspect") != 0;
 }
 
-void KeepSourceAspect(IVideoParam* output, const StreamInfo& source) {
-  const uint64_t pixelWidth = source.pixelAspect >> 16, pixelHeight = source.pixelAspect & 0xFFFF;
-  const bool square = pixelWidth == 0 || pixelHeight == 0;
-  const uint64_t width = static_cast<uint64_t>(source.width) * (square ? 1 : pixelWidth);
-  const uint64_t height = static_cast<uint64_t>(source.height) * (square ? 1 : pixelHeight);
+struct SShape {  // of the display
+  explicit SShape(const StreamInfo& source)
+      : width(static_cast<uint64_t>(source.width)), height(static_cast<uint64_t>(source.height)) {
+    const uint64_t pixelWidth = source.pixelAspect >> 16, pixelHeight = source.pixelAspect & 0xFFFF;
+    if (pixelWidth == 0 || pixelHeight == 0) return;
+    width *= pixelWidth;
+    height *= pixelHeight;
+  }
+
+  uint64_t width, height;
+};
+
+void KeepSourceAspect(SStreamParams& output, const StreamInfo& source, bool asText) {
+  const auto [width, height] = SShape(source);
   if (width == 0 || height == 0) return;
-
-  const char* codec = output->GetCodec();
-  if (TakesAspectText(codec ? codec : "")) {
-    output->SetAspect((std::to_string(width * 90 / height) + ":90").c_str());
-    return;
-  }
-  const auto w = static_cast<uint64_t>(output->GetWidth()), h = static_cast<uint64_t>(output->GetHeight());
+  output.aspect = asText ? std::to_string(width * 90 / height) + ":90" : "";
+  if (asText) return;
+  const auto w = static_cast<uint64_t>(output.width), h = static_cast<uint64_t>(output.height);
   const bool tooWide = w * height > h * width;
-  output->SetWidth(static_cast<int>(tooWide ? h * width / height : w) & ~1);
-  output->SetHeight(static_cast<int>(tooWide ? h : w * height / width) & ~1);
-  output->SetAspect("");
+  output.width = static_cast<int>(tooWide ? h * width / height : w) & ~1;
+  output.height = static_cast<int>(tooWide ? h : w * height / width) & ~1;
 }
 
-void CompleteVideo(IVideoParam* output, const StreamInfo& source, bool keepAspect) {
-  double rate = output->GetFrameRate();
-  if (std::abs(rate) < 0.00001)
-    rate = source.rateDen != 0 ? static_cast<double>(source.rateNum) / source.rateDen : source.rateNum;
-  output->SetFrameRate(RoundedRate(rate));
+double RateOf(const StreamInfo& source) {
+  return source.rateDen != 0 ? static_cast<double>(source.rateNum) / source.rateDen : source.rateNum;
+}
 
-  if (output->GetWidth() <= 0 || output->GetHeight() <= 0) {
-    output->SetWidth(source.width);
-    output->SetHeight(source.height);
+void CompleteRaster(SStreamParams& output, const StreamInfo& source) {
+  output.frameRate = RoundedRate(std::abs(output.frameRate) < 0.00001 ? RateOf(source) : output.frameRate);
+  if (output.width > 0 && output.height > 0) return;
+  output.width = source.width;
+  output.height = source.height;
+}
+
+void CompleteRates(SStreamParams& output, const StreamInfo& source) {
+  const auto complete = [](int& wanted, int own, int otherwise) {
+    if (wanted == 0) wanted = own != 0 ? own : otherwise;
+  };
+  if (output.type == stVideo) {
+    complete(output.bitRate, static_cast<int>(source.bitRate / 1000),
+             AVBasedMapBitrateCode(output.codec.c_str(), output.width, output.height, 2));
+  } else if (output.type == stAudio) {
+    complete(output.bitRate, static_cast<int>(source.bitRate), 128000);
+    complete(output.channels, source.channels, 2);
+    complete(output.sampleRate, source.sampleRate, 44100);
   }
-  const char* aspect = output->GetAspect();
-  if (keepAspect && (!aspect || !*aspect)) KeepSourceAspect(output, source);
-
-  if (output->GetBitRate() == 0)
-    output->SetBitRate(source.bitRate != 0 ? static_cast<int>(source.bitRate / 1000)
-                                           : AVBasedMapBitrateCode(output->GetCodec(), output->GetWidth(),
-                                                                   output->GetHeight(), 2));
 }
 
-void CompleteAudio(IAudioParam* output, const StreamInfo& source) {
-  const auto choose = [](int own, int otherwise) { return own != 0 ? own : otherwise; };
-  if (output->GetBitRate() == 0) output->SetBitRate(choose(static_cast<int>(source.bitRate), 128000));
-  if (output->GetChannels() == 0) output->SetChannels(choose(source.channels, 2));
-  if (output->GetSampleRate() == 0) output->SetSampleRate(choose(source.sampleRate, 44100));
+void TakeCodec(SStreamParams& output, const StreamInfo& source) {
+  if (!source.codec || !*source.codec)
+    Throw(e_MissingStream,
+          output.type == stVideo ? "Not supported video codec" : "Not supported audio codec");
+  output.codec = source.codec;
+}
+
+void CompleteVideo(SStreamParams& output, const StreamInfo& source, Making making, bool keepAspect) {
+  if (making == Making::Copy) output.frameRate = output.width = 0;
+  if (making == Making::Trim) output.frameRate = std::clamp(RateOf(source), 1.0, 120.0);
+  CompleteRaster(output, source);
+  if (making == Making::Trim && output.aspect.empty()) {
+    const auto [width, height] = SShape(source);
+    output.aspect = std::to_string(width) + ":" + std::to_string(height);
+  }
+  if (keepAspect && output.aspect.empty())
+    KeepSourceAspect(
+        output, source,
+        takeAspect.find(output.codec) != std::string_view::npos || IsProResCodec(output.codec.c_str()));
+}
+
+template <class Param>
+void Complete(Param* param, const StreamInfo* source, Making making, bool keepAspect) {
+  if (!param || !source) return;
+  SStreamParams output = ReadStream(param);
+  if (making == Making::Copy || (making == Making::Trim && output.codec.empty())) TakeCodec(output, *source);
+  if (output.type == stVideo)
+    CompleteVideo(output, *source, making, keepAspect);
+  else if (making == Making::Copy)
+    output.bitRate = output.channels = output.sampleRate = 0;
+  CompleteRates(output, *source);
+  WriteStream(param, output);
 }
 
 }  // namespace
 
-void CompleteProfile(IProfile* profile, const StreamInfo* video, const StreamInfo* audio) {
-  ICustomParam* custom = profile->GetCustomParam();
-  const bool keepAspect = custom && custom->GetInteger("use_org_video_aspect") != 0;
-  if (IVideoParam* output = profile->GetVideoParam(); output && video)
-    CompleteVideo(output, *video, keepAspect);
-  if (IAudioParam* output = profile->GetAudioParam(); output && audio) CompleteAudio(output, *audio);
+void CompleteProfile(IProfile* profile, const SSourceStreams& source, Making making) {
+  Complete(profile->GetVideoParam(), source.video, making, KeepsAspect(profile));
+  Complete(profile->GetAudioParam(), source.audio, making, false);
+}
+
+void CompleteListedStream(IProfile* profile, SStreamParams& output, const StreamInfo& source,
+                          bool forEditing) {
+  if (output.language.empty()) output.language = source.language;
+  if (output.type == stVideo) {
+    CompleteRaster(output, source);
+    const bool listed =
+        !output.codec.empty() && listedTakeAspect.find(output.codec) != std::string_view::npos;
+    if (KeepsAspect(profile) && (output.aspect.empty() || output.aspect.starts_with('0')))
+      KeepSourceAspect(output, source, listed || forEditing);
+  }
+  CompleteRates(output, source);
 }
 
 bool IsProResCodec(const char* codec) {

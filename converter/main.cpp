@@ -1,30 +1,18 @@
-#include <dlfcn.h>
-
 #include <csignal>
 #include <cstdio>
 
+#include "KavroBased/CMemFileMapping.h"
 #include "KavroBased/Paths.h"
-#include "KavroBased/System.h"
 #include "KavroBased/service/Guard.h"
 #include "KavroBased/service/Logger.h"
 #include "converter/Arguments.h"
 #include "converter/CAVConverterSubProcess.h"
-#include "platform/Owned.h"
+#include "converter/GetAVManager.h"
+#include "platform/IProfile.h"
 
 using namespace AVBased;
 
 namespace {
-
-IAVManager* GetAVManager(const std::string& folder) {
-  return Guard<IAVManager*>(nullptr, [&] {
-    void* library = KavroBased::load_dll(folder + "sarnel.dylib");
-    if (!library) Throw(e_General, std::string("cannot load sarnel,") + ::dlerror());
-    void* factory = KavroBased::get_proc_addr(library, "CreateAVManager");
-    if (!factory)
-      Throw(e_General, std::string("can not find function address(CreateAVManager),") + ::dlerror());
-    return reinterpret_cast<decltype(&CreateAVManager)>(factory)(folder.c_str(), nullptr);
-  });
-}
 
 SConvertTask ReadTask(const SArguments& arguments, KavroBased::CMemFileMapping& file, IProfile* profile) {
   const auto at = [&](unsigned offset, unsigned size) {
@@ -37,8 +25,9 @@ SConvertTask ReadTask(const SArguments& arguments, KavroBased::CMemFileMapping& 
   if (record == 0 || record % 4 != 0) Throw(e_MissingStream, "The task file is damaged");
 
   SConvertTask task;
-  task.file = &file;
   task.info = static_cast<ConvertTaskInfo*>(at(record, sizeof(ConvertTaskInfo)));
+  // An address that another process wrote means nothing here.
+  if (task.info->outStream != 0) Throw(e_MissingStream, "The task file names a stream to write to");
   task.source = file.ReadText(task.info->source);
   task.dest = file.ReadText(task.info->dest);
   if (!task.source || !task.dest) Throw(e_MissingStream, "The task file names no source or destination");
@@ -49,17 +38,16 @@ SConvertTask ReadTask(const SArguments& arguments, KavroBased::CMemFileMapping& 
 
 bool Run(const SArguments& arguments) {
   GetKavroLogger()->Open(arguments.log.c_str(), 0);
-  // The library stays loaded: threads of its codecs may still end.
   const Owned<IAVManager> manager(
-      GetAVManager(KavroBased::extract_file_path(KavroBased::get_executable_path())));
+      GetAVManager(KavroBased::extract_file_path(KavroBased::get_executable_path()).c_str(), nullptr));
   const Owned<IProfile> profile(CreateProfile());
   if (!manager || !profile) return false;
   manager->SetWorkerText(arguments.managerText.c_str());
   if (!profile->Load(arguments.profile.c_str())) return false;
 
-  KavroBased::CMemFileMapping file(arguments.taskFile, arguments.taskFileSize,
-                                   KavroBased::CMemFileMapping::Open);
-  const SConvertTask task = ReadTask(arguments, file, profile.get());
+  auto* file = KavroBased::CMemFileMapping::GetInstance(arguments.taskFileSize, arguments.taskFile.c_str());
+  if (!file) return false;
+  const SConvertTask task = ReadTask(arguments, *file, profile.get());
   GetKavroLogger()->Log(1, "SourcePath", task.source, 0, 0);
   GetKavroLogger()->Log(1, "DestationPath", task.dest, 0, 0);
   CAVConverterSubProcess(manager.get(), arguments.useAllCores, arguments.encodingThread, arguments.statistics,
@@ -76,7 +64,8 @@ int main(int argc, char** argv) {
     std::fputs("convertworker runs one task of the program and is not started by hand\n", stderr);
     return -1;
   }
-  // A helper that ends early must cost the task, not the worker.
+  // A helper that ends early, or a file that may not grow, must cost the task, not the worker.
   ::signal(SIGPIPE, SIG_IGN);
+  ::signal(SIGXFSZ, SIG_IGN);
   return Guard(false, [&] { return Run(arguments); }) ? 0 : -1;
 }

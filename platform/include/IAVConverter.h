@@ -6,6 +6,10 @@
 
 struct IProfile;
 
+namespace KavroBased {
+struct IKavroStream;
+}
+
 namespace AVBased {
 
 struct IAVManager;
@@ -43,6 +47,16 @@ static_assert(offsetof(ConvertTaskInfo, stage) == 92);
 
 // Both processes change the state at any time: read and write it through this.
 inline std::atomic_ref<int32_t> SharedState(ConvertTaskInfo& task) { return std::atomic_ref(task.state); }
+
+// A task as its worker holds it: the record that the program watches, and what it refers to.
+struct SConvertTask {
+  ConvertTaskInfo* info = nullptr;  // in the file
+  const char* source = nullptr;     // a media URL, a path or a disc project
+  const char* dest = nullptr;
+  const char* importer = nullptr;  // null: the source decides
+  IProfile* profile = nullptr;
+  KavroBased::IKavroStream* output = nullptr;  // instead of dest; only a caller in the same process has one
+};
 
 // Runs each task in a convertworker of its own. Called on one thread; never blocks it, except while
 // Stop and Release wait for a disc that is being written.

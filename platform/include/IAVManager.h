@@ -16,6 +16,15 @@ struct IVideoFilter;
 inline constexpr const char* optFFmpegVersion = "FFmpegVersion";
 inline constexpr const char* optNameTiVoMediaAccessKey = "TiVoMediaAccessKey";  // write-only, never traced
 
+struct ISourceFiles {  // the component "ISourceFiles"
+  // Whether playing that media URL reads the file, under whatever name: also as a timeline's clip or sound.
+  virtual bool Reads(const char* url, const char* path) = 0;
+  virtual void Release() = 0;
+
+ protected:
+  ~ISourceFiles() = default;
+};
+
 // The door to all media work. Its factory operations may be called from any thread, also while another
 // source of it is being read; each object made here is then used by one thread at a time.
 // Null means that the last exception tells why; whoever made an object ends it.
@@ -39,7 +48,7 @@ struct IAVManager {
   // length.
   virtual bool GetProperty(const char* name, char* buffer, unsigned* length) = 0;
   virtual IAccurateTrim* CreateAccurateTrim(const char* path) = 0;
-  virtual void* CreateComponent(const char* name) = 0;  // "IDVDCreator"
+  virtual void* CreateComponent(const char* name) = 0;  // "IDVDCreator", "ISourceFiles"
   virtual void NotifyJobEnded() = 0;
 
  protected:

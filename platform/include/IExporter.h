@@ -8,7 +8,7 @@ struct IProfile;
 
 namespace AVBased {
 
-struct ConvertTaskInfo;
+struct SConvertTask;
 
 // Any frame is accepted: it is scaled, resampled, repeated or dropped to what the profile asks for, by its
 // time stamps alone. The first write error is kept: every later call returns false with its reason.
@@ -62,10 +62,14 @@ struct IMultiMuxer2 {
   ~IMultiMuxer2() = default;
 };
 
-struct IAccurateTrim {  // not offered yet; re-encodes an exact range and reports into the task's record
-  virtual bool Trim(ConvertTaskInfo* task) = 0;
+// Encodes anew exactly the pictures that begin in a task's range, and their sound, by the task's complete
+// profile. To be called in this order, with the same task.
+struct IAccurateTrim {
+  virtual bool Trim(const SConvertTask* task) = 0;  // finds the range
   virtual bool Open() = 0;
-  virtual bool Write(ConvertTaskInfo* task) = 0;
+  // Tells its progress in the record and obeys what is asked there. True: the state says finished or
+  // cancelled.
+  virtual bool Write(const SConvertTask* task) = 0;
   virtual int Release() = 0;
 
  protected:

@@ -8,6 +8,7 @@ extern "C" {
 #include <mutex>
 
 #include "KavroBased/service/Guard.h"
+#include "media/AccurateTrim.h"
 #include "media/NestedSource.h"
 #include "media/Plugins.h"
 #include "media/Registry.h"
@@ -62,9 +63,8 @@ class CAVManager final : public IAVManager {
   IAudioFilter* CreateAudioFilter(const char* name) override { return Make<IAudioFilter>(name); }
   void* CreateComponent(const char* name) override { return Make<void>(name); }
 
-  IAccurateTrim* CreateAccurateTrim(const char*) override {
-    return Guard<IAccurateTrim*>(
-        nullptr, []() -> IAccurateTrim* { Throw(e_NotOffered, "Exact trimming is not offered"); });
+  IAccurateTrim* CreateAccurateTrim(const char* path) override {
+    return Guard<IAccurateTrim*>(nullptr, [&] { return MakeAccurateTrim(this, NotNull(path)); });
   }
 
   void SetWorkerText(const char* text) override {

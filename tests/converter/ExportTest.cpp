@@ -3,13 +3,14 @@
 #include <atomic>
 
 #include "EmptyManager.h"
+#include "KavroBased/CMemFileMapping.h"
 #include "KavroBased/CTmpFile.h"
 #include "KavroBased/Files.h"
 #include "KavroBased/service/Guard.h"
 #include "avsrcutils/CRawVideoFrame.h"
 #include "avsrcutils/SourceHelpers.h"
 #include "converter/CAVConverterSubProcess.h"
-#include "platform/IExporter.h"
+#include "platform/IProfile.h"
 #include "platform/media/import/Clips.h"
 
 using namespace AVBased;
@@ -90,19 +91,18 @@ struct Studio final : EmptyManager, IAVSource, IExporter, IEncodingMuxer {
 // Runs a task and returns the reason that its record tells.
 std::string Export(IAVManager* manager, ConvertTaskInfo& info, bool encodingThread,
                    const std::string& profileXml, const char* source = "/film", const char* dest = "/disc") {
-  KavroBased::CTmpFile path("", ".share"), xml("", ".xml");
-  path.SetOwned(true);
+  KavroBased::CTmpFile xml("", ".xml");
   xml.SetOwned(true);
   KavroBased::replace_file(xml.GetFilePathName(), "<Profile><Format/>" + profileXml + "</Profile>");
   const Owned<IProfile> profile(CreateProfile());
   profile->Load(xml.GetFilePathName().c_str());
-  KavroBased::CMemFileMapping file(path.GetFilePathName(), 2000, KavroBased::CMemFileMapping::Create);
+  KavroBased::CMemFileMapping* file = KavroBased::CMemFileMapping::GetInstance(2000, nullptr);
   GetKavroException()->Clear();
-  CAVConverterSubProcess(manager, false, encodingThread, true,
-                         {&file, &info, source, dest, nullptr, profile.get()})
+  CAVConverterSubProcess(manager, false, encodingThread, true, {&info, source, dest, nullptr, profile.get()})
       .Execute();
-  const char* reason = file.ReadText(info.errorText);
-  return reason ? reason : "";
+  const std::string reason = info.errorText ? file->ReadText(info.errorText) : "";
+  KavroBased::CMemFileMapping::FreeInstance();
+  return reason;
 }
 
 }  // namespace
@@ -145,18 +145,6 @@ TEST(Export, StopsWhenTheProgramCancels) {
   Export(&studio, info, true, "");
   EXPECT_EQ(info.state, tsCancelled);
   EXPECT_LE(studio.written, 51);
-}
-
-TEST(Export, RefusesWhatIsNotOfferedWithAReason) {
-  for (const char* custom :
-       {"remux='1'", "remux='2'", "remux='4' MultiStream='1'", "ExportPerFileSize='1e8'"}) {
-    Studio studio;
-    ConvertTaskInfo info;
-    const std::string reason = Export(&studio, info, true, "<Custom " + std::string(custom) + "/>");
-    EXPECT_EQ(info.state, tsFailed) << custom;
-    EXPECT_NE(reason.find("which is not offered"), std::string::npos) << reason;
-    EXPECT_EQ(studio.written, 0);
-  }
 }
 
 TEST(Export, WritesTheRangeOfARealClip) {

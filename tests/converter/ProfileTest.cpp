@@ -6,6 +6,7 @@
 #include "converter/Arguments.h"
 #include "converter/OutputParameters.h"
 #include "platform/Owned.h"
+#include "profile/IMultiProfile.h"
 
 using namespace AVBased;
 
@@ -47,7 +48,7 @@ TEST(OutputProfile, TakesFromTheSourceWhatItLeavesOpen) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.video);
     const auto profile = Profile("<Video " + std::string(c.video) + "/><Custom use_org_video_aspect='1'/>");
-    CompleteProfile(profile.get(), &c.source, nullptr);
+    CompleteProfile(profile.get(), {&c.source, nullptr});
     IVideoParam* video = profile->GetVideoParam();
     EXPECT_DOUBLE_EQ(video->GetFrameRate(), c.rate);
     EXPECT_EQ(video->GetWidth(), c.width);
@@ -59,10 +60,38 @@ TEST(OutputProfile, TakesFromTheSourceWhatItLeavesOpen) {
   StreamInfo sound;
   sound.sampleRate = 48000;
   const auto profile = Profile("<Audio Codec='aac'/>");
-  CompleteProfile(profile.get(), nullptr, &sound);
+  CompleteProfile(profile.get(), {nullptr, &sound});
   EXPECT_EQ(profile->GetAudioParam()->GetSampleRate(), 48000);
   EXPECT_EQ(profile->GetAudioParam()->GetChannels(), 2);
   EXPECT_EQ(profile->GetAudioParam()->GetBitRate(), 128000);
+}
+
+TEST(MultiProfile, EditsStreamsAndChaptersByTheirPlaces) {
+  const auto profile =
+      Profile("<Custom><StreamParams><VideoParam FourCC='avc1' Language='eng'/></StreamParams></Custom>");
+  const Owned<IMultiProfile> lists(CreateMultiProfile());
+  ProfileInfo sound;
+  sound.type = stAudio, sound.channels = 6, sound.remux = true;
+  EXPECT_THROW(lists->AddStream(0, &sound), CBaseException);
+  ASSERT_TRUE(lists->SetProfile(profile.get()) && lists->AddStream(0, &sound));
+  EXPECT_EQ(lists->GetStreamInfo(0)->channels, 6);
+
+  ProfileInfo video = *lists->GetStreamInfo(1);
+  EXPECT_EQ(video.fourCC & 0xFF, 'a');
+  video.language = nullptr, video.frameRate = 29.97;
+  EXPECT_TRUE(lists->SetStreamInfo(1, &video));
+  EXPECT_FALSE(lists->SetStreamInfo(2, &video));
+  lists->DelStream(0);
+  ASSERT_EQ(lists->GetStreamCount(), 1);
+  const ProfileInfo* read = lists->GetStreamInfo(0);
+  EXPECT_TRUE(read->frameRate == 29.97 && read->fourCC == video.fourCC);
+  EXPECT_STREQ(read->language, "eng");
+
+  char name[] = "One";
+  const ChapterInfo chapter{0, 1000, name, nullptr};
+  ASSERT_TRUE(lists->AddChapter(&chapter));
+  EXPECT_STREQ(lists->GetChapterInfo(0)->name, "One");
+  EXPECT_FALSE(lists->GetChapterInfo(lists->GetChapterCount()));
 }
 
 TEST(Arguments, RebuildTextsOfSeveralWords) {

@@ -143,8 +143,8 @@ AVStream* COutput::Add(const CStreamDescription& copied) {
 void COutput::Label(const SStreamParams& wanted) {
   AVStream* stream = context_->streams[context_->nb_streams - 1];
   if (!wanted.language.empty()) av_dict_set(&stream->metadata, "language", wanted.language.c_str(), 0);
-  // Matroska names codecs in words of its own.
-  if (wanted.fourCC == 0 || av_match_name(context_->oformat->name, "matroska,webm")) return;
+  // Other kinds of file name their codecs in ways of their own.
+  if (wanted.fourCC == 0 || !av_match_name(context_->oformat->name, "mov,mp4,ipod,3gp,avi,asf")) return;
   stream->codecpar->codec_tag = wanted.fourCC;
   context_->strict_std_compliance = FF_COMPLIANCE_UNOFFICIAL;  // else the muxer puts its own choice there
 }

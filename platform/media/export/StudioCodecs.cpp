@@ -73,13 +73,14 @@ bool ResolveDV(STrackPlan& track) {
   return false;
 }
 
-// QuickTime tells HDV from XDCAM by the code alone.
-uint32_t CodeOfHDV(const std::string& raster) {
-  const std::map<std::string, char> last = {
-      {"720p30", '1'},  {"1080i60", '2'}, {"1080i50", '3'}, {"720p24", '4'}, {"720p25", '5'},
-      {"1080p24", '6'}, {"1080p25", '7'}, {"1080p30", '8'}, {"720p60", '9'}, {"720p50", 'a'}};
-  const auto found = last.find(raster);
-  return found == last.end() ? 0 : MKTAG('h', 'd', 'v', found->second);
+// QuickTime names each format by three letters for the family and one for the raster.
+uint32_t CodeOf(const char* family, const std::string& raster, int width) {
+  const std::map<std::string, const char*> letters = {
+      // the second for 1920 pixels
+      {"720p24", "4"},   {"720p25", "5"},   {"720p30", "1"},   {"720p50", "a"},   {"720p60", "9"},
+      {"1080p24", "6d"}, {"1080p25", "7e"}, {"1080p30", "8f"}, {"1080i50", "3c"}, {"1080i60", "2b"}};
+  const auto found = letters.find(raster);
+  return found == letters.end() ? 0 : MKTAG(family[0], family[1], family[2], found->second[width == 1920]);
 }
 
 // A family's name, then lines, scan and rate: "HDV 1080i50".
@@ -101,19 +102,19 @@ bool ResolveCamera(STrackPlan& track) {
     return true;
   }
   const struct {
-    const char *name, *pixels;
+    const char *name, *code, *pixels;
     int fullWidth, bitRate, buffer;
-  } families[] = {{"HDV", "yuv420p", 1440, full ? 25000 : 18300, 7340032},
-                  {"XDCAM HD", "yuv420p", 1440, 35000, 7340032},
-                  {"XDCAM EX", "yuv420p", 1920, 35000, 9781248},
-                  {"XDCAM HD422", "yuv422p", 1920, 50000, 17825792}};
+  } families[] = {{"HDV", "hdv", "yuv420p", 1440, full ? 25000 : 18300, 7340032},
+                  {"XDCAM HD", "xdv", "yuv420p", 1440, 35000, 7340032},
+                  {"XDCAM EX", "xdv", "yuv420p", 1920, 35000, 9781248},
+                  {"XDCAM HD422", "xd5", "yuv422p", 1920, 50000, 17825792}};
   for (const auto& known : families) {
     if (family != known.name) continue;
     track.codec = "mpeg2video";
     track.options = fields + ":pixel_format=" + known.pixels + ":bf=2:g=" + (pal ? "12" : "15") +
                     ":maxrate=" + std::to_string(known.bitRate) + "k:bufsize=" + std::to_string(known.buffer);
-    if (family == "HDV") track.fourCC = CodeOfHDV(raster);
     Fix(track, full ? known.fullWidth : 1280, lines, rate, known.bitRate);
+    if (track.fourCC == 0) track.fourCC = CodeOf(known.code, raster, track.width);
     return true;
   }
   return false;

@@ -68,7 +68,8 @@ CVideoTrack::CVideoTrack(COutput& output, const STrackPlan& wanted, int soundRat
   const std::optional<PixelFormat> taken = EncoderFormat(codec);
   const PixelFormat format = taken.value_or(pfYUV420P);
   const AVRational rate = ExactRate(codec, wanted.frameRate);
-  if (wanted.keepsTimes && TakesUnevenPictures(codec) && output.TakesUnevenPictures()) placesPerPicture_ = 4;
+  if (wanted.keepsTimes && TakesUnevenPictures(codec) && output.TakesUnevenPictures())
+    placesPerPicture_ = std::max(4, 240 * rate.den / rate.num);  // 4 ms or less apart
   rate_ = av_q2d(rate) * placesPerPicture_;
   encoder_->width = wanted.width;
   encoder_->height = wanted.height;

@@ -1,0 +1,151 @@
+#include "avsrcutils/CFrameReader.h"
+
+#include <algorithm>
+
+#include "KavroBased/service/Exception.h"
+
+namespace AVBased {
+
+namespace {
+
+constexpr long long second = 1000 * audioTicksPerMs;
+constexpr long long longestLead = second;  // one kind is further ahead only when the other has ended
+
+long long StartOf(IRawVideoFrame* picture) { return picture->GetTimeStamp() * audioTicksPerMs; }
+
+long long EndOf(IRawVideoFrame* picture) {
+  return StartOf(picture) +
+         audioTicksPerMs * picture->GetDuration() * std::max(1u, picture->GetDuplicatedCount(nullptr));
+}
+
+long long EndOf(IRawAudioFrame* sound) {
+  return sound->GetTimeStamp() + sound->GetSamplesCount() * second / std::max(1u, sound->GetSampleRate());
+}
+
+template <class Frame>
+Owned<Frame> Copy(Frame* frame) {
+  Owned<Frame> copy(frame->Clone());
+  if (!copy) ThrowPending("No enough memory");
+  return copy;
+}
+
+}  // namespace
+
+CFrameReader::CFrameReader(IAVSource* source, bool video, bool audio)
+    : source_(NotNull(source)), video_(video), audio_(audio), exhausted_(!video && !audio) {}
+
+void CFrameReader::EndAt(int ms) { end_ = ms * audioTicksPerMs; }
+
+void CFrameReader::EndSoon() {
+  if (end_ != never || endsFrom_) return;
+  if (video_)
+    endsFrom_ = std::max(audioEnd_, lastVideo_ + 1);
+  else
+    end_ = audioEnd_;
+}
+
+bool CFrameReader::BeginSpan() {
+  end_ = never;
+  endsFrom_.reset();
+  for (SFrames frames; pictures_.empty() && sounds_.empty() && Fetch(frames);) Hold(frames);
+  return !IsExhausted();
+}
+
+int CFrameReader::GetTime() const {
+  const long long last = video_ ? std::max(lastVideo_, lastAudio_ - longestLead) : lastAudio_;
+  return static_cast<int>(last / audioTicksPerMs - first_.value_or(last) / audioTicksPerMs);
+}
+
+bool CFrameReader::Read(SFrames& frames) {
+  for (frames = TakeHeld(); !frames.video && !frames.audio;) {
+    const bool wasOpen = endsFrom_.has_value();
+    SFrames beyond;
+    if (!HasAllOfSpan() && Fetch(beyond)) {
+      if (beyond.video && pictures_.empty() && IsDue(beyond.video)) std::swap(frames.video, beyond.video);
+      if (beyond.audio && sounds_.empty() && IsDue(beyond.audio)) std::swap(frames.audio, beyond.audio);
+      Hold(beyond);
+    } else if (wasOpen) {  // no picture comes any more
+      end_ = exhausted_ ? never : std::max(*endsFrom_, videoEnd_);
+      endsFrom_.reset();
+    } else {
+      return false;
+    }
+    if (!frames.video && !frames.audio) frames = TakeHeld();
+  }
+  Note(frames);
+  return true;
+}
+
+bool CFrameReader::Fetch(SFrames& frames) {
+  if (exhausted_) return false;
+  const bool soundLags = !pictures_.empty() || (sounds_.empty() && !endsFrom_ && lastVideo_ > lastAudio_);
+  const DesireType want = !audio_ ? dtVideo : !video_ || soundLags ? dtAudio : first_ ? dtVideo : dtEither;
+  int flags = 0;
+  frames = {};
+  exhausted_ = !source_->ReadFrame(&frames.audio, &frames.video, &flags, want);
+  if (exhausted_ && !source_->Eof()) ThrowPending("The source can't be read to its end");
+  if (!video_) frames.video = nullptr;
+  if (!audio_) frames.audio = nullptr;
+  return !exhausted_;
+}
+
+void CFrameReader::Hold(const SFrames& frames) {
+  if (frames.video) pictures_.push_back(Copy(frames.video));
+  if (frames.audio) sounds_.push_back(Copy(frames.audio));
+}
+
+bool CFrameReader::IsDue(IRawVideoFrame* picture) {
+  if (endsFrom_ && StartOf(picture) >= *endsFrom_) {
+    end_ = StartOf(picture);
+    endsFrom_.reset();
+  }
+  return StartOf(picture) < end_;
+}
+
+bool CFrameReader::IsDue(IRawAudioFrame* sound) const { return !endsFrom_ && EndOf(sound) <= end_; }
+
+SFrames CFrameReader::TakeHeld() {
+  if (!pictures_.empty() && IsDue(pictures_.front().get())) {
+    picture_ = std::move(pictures_.front());
+    pictures_.pop_front();
+    return {picture_.get(), nullptr};
+  }
+  if (sounds_.empty() || endsFrom_) return {};
+  const long long start = sounds_.front()->GetTimeStamp();
+  const unsigned all = sounds_.front()->GetSamplesCount();
+  const long long due = end_ == never ? all : SamplesIn(end_ - start, sounds_.front()->GetSampleRate());
+  if (due <= 0 && all > 0) return {};
+  sound_ = std::move(sounds_.front());
+  sounds_.pop_front();
+  if (due >= all) return {nullptr, sound_.get()};
+  const auto count = static_cast<unsigned>(due);
+  sounds_.push_front(Copy(slice_.Cut(sound_.get(), count, all - count)));
+  sounds_.front()->SetTimeStamp(end_);
+  IRawAudioFrame* head = slice_.Cut(sound_.get(), 0, count);
+  head->SetTimeStamp(start);
+  return {nullptr, head};
+}
+
+// All that is held lies beyond the end, or waits for it to be known.
+bool CFrameReader::HasAllOfSpan() const {
+  const long long far = (endsFrom_ ? std::max(*endsFrom_, videoEnd_) : end_) + longestLead;
+  const bool pictures =
+      !video_ || !pictures_.empty() || (!sounds_.empty() && sounds_.back()->GetTimeStamp() > far);
+  const bool sound =
+      !audio_ || !sounds_.empty() || (!pictures_.empty() && StartOf(pictures_.back().get()) > far);
+  return pictures && sound;
+}
+
+void CFrameReader::Note(const SFrames& frames) {
+  if (frames.video) {
+    lastVideo_ = StartOf(frames.video);
+    videoEnd_ = EndOf(frames.video);
+  }
+  if (frames.audio) {
+    lastAudio_ = frames.audio->GetTimeStamp();
+    audioEnd_ = EndOf(frames.audio);
+  }
+  if (!first_) first_ = frames.video ? lastVideo_ : lastAudio_;
+}
+
+}  // namespace AVBased

@@ -1,0 +1,65 @@
+#pragma once
+
+#include <deque>
+#include <optional>
+
+#include "avsrcutils/CSoundSlice.h"
+#include "platform/IAVSource.h"
+#include "platform/Owned.h"
+
+namespace AVBased {
+
+struct SFrames {  // either may be null
+  IRawVideoFrame* video = nullptr;
+  IRawAudioFrame* audio = nullptr;
+};
+
+// Reads pictures and sound of a source side by side, whichever lags first. It can end a span at a time, to
+// the sample, and keeps what lies beyond for the next one: no frame is lost or given twice.
+class CFrameReader {
+ public:
+  CFrameReader(IAVSource* source, bool video, bool audio);  // which kinds are wanted
+
+  // At least one frame, valid until the next call. False: the span or the source has ended. Throws when the
+  // source fails.
+  bool Read(SFrames& frames);
+
+  void EndAt(int ms);
+  void EndSoon();  // at the next picture that no sound has been given for yet
+  void Stop() { exhausted_ = true, pictures_.clear(), sounds_.clear(); }
+  bool BeginSpan();  // without an end; false: nothing is left
+
+  int GetDuration() const { return source_->GetDuration(); }
+  bool IsExhausted() const { return exhausted_ && pictures_.empty() && sounds_.empty(); }
+  int GetEnd() const {
+    return static_cast<int>((video_ ? videoEnd_ : audioEnd_) / audioTicksPerMs);
+  }                     // of what was given, ms
+  int GetTime() const;  // ms from the very first frame to the last one given
+
+ private:
+  static constexpr long long never = 1LL << 60;
+
+  bool Fetch(SFrames& frames);
+  void Hold(const SFrames& frames);
+  bool IsDue(IRawVideoFrame* picture);
+  bool IsDue(IRawAudioFrame* sound) const;
+  SFrames TakeHeld();
+  bool HasAllOfSpan() const;
+  void Note(const SFrames& frames);
+
+  IAVSource* const source_;
+  const bool video_, audio_;
+  bool exhausted_ = false;
+  // Times count in 100 ns.
+  long long end_ = never;
+  std::optional<long long> endsFrom_;  // the first picture from then on will be the end
+  std::optional<long long> first_;
+  long long lastVideo_ = 0, videoEnd_ = 0, lastAudio_ = 0, audioEnd_ = 0;  // of what was given
+  std::deque<Owned<IRawVideoFrame>> pictures_;                             // read, and not given yet
+  std::deque<Owned<IRawAudioFrame>> sounds_;
+  Owned<IRawVideoFrame> picture_;  // given last
+  Owned<IRawAudioFrame> sound_;
+  CSoundSlice slice_;
+};
+
+}  // namespace AVBased

@@ -1,0 +1,42 @@
+#include "converter/CRange.h"
+
+#include <algorithm>
+
+#include "KavroBased/service/Exception.h"
+#include "avsrcutils/CTaskProgress.h"
+#include "avsrcutils/MultiUtils.h"
+
+namespace AVBased {
+
+CRange::CRange(const ConvertTaskInfo& task, const std::vector<SMItemInfo>& streams)
+    : streams_(streams), end_(EndOfRange(task)) {
+  for (const SMItemInfo& stream : streams) cuts_.emplace_back(stream.type, task.startMs, end_);
+}
+
+bool CRange::Keeps(const FrameInfo& frame) {
+  constexpr int longestLead = 10000;  // ms
+  const auto index = static_cast<size_t>(frame.stream);
+  if (index >= streams_.size() || streams_[index].type != frame.type ||
+      streams_[index].compress != frame.compressed)
+    Throw(e_BadParameter,
+          "The source's stream " + std::to_string(frame.stream) + " is not what the profile lists");
+  if (end_ >= 0 && TimeOf(frame) / audioTicksPerMs - longestLead > end_) farBeyond_ = true;
+  return cuts_[index].Keeps(frame);
+}
+
+bool CRange::HasEnded() const {
+  const bool onlySubtitles =
+      std::ranges::count(streams_, stSubtitle, &SMItemInfo::type) == std::ssize(streams_);
+  for (size_t i = 0; i < cuts_.size(); ++i)
+    if (!cuts_[i].HasEnded() && (onlySubtitles || streams_[i].type != stSubtitle)) return farBeyond_;
+  return true;
+}
+
+void CRange::CheckFilled() const {
+  if (std::ranges::none_of(cuts_, &CStreamCut::HasBegun)) Throw(e_BadParameter, "The range is empty");
+  for (size_t i = 0; i < cuts_.size(); ++i)
+    if (streams_[i].type == stVideo && streams_[i].compress && !cuts_[i].HasBegun())
+      Throw(e_BadParameter, "There is no key picture in the range, so its pictures can't be copied");
+}
+
+}  // namespace AVBased

@@ -1,0 +1,49 @@
+#include "converter/CompressedSource.h"
+
+#include <vector>
+
+#include "KavroBased/service/Exception.h"
+#include "avsrcutils/SourceHelpers.h"
+
+namespace AVBased {
+namespace {
+
+int ChooseStream(const MovieInfo* movie, int id, StreamType type) {
+  if (id == firstStream) return GetFirstStreamID(movie, nullptr, type);
+  const StreamInfo* stream = GetStreamInfo(movie, id);
+  if (id != noStream && (!stream || stream->type != type)) Throw(e_BadParameter, "Bad stream id");
+  return id;
+}
+
+}  // namespace
+
+const MovieInfo* MovieOf(IAVImporter* importer, const CSourceURL& url) {
+  const MovieInfo* movie = GetMovieInfo(importer, url.GetMovieID() == firstStream ? -1 : url.GetMovieID());
+  if (!movie) Throw(e_General, "No movie found in the source");
+  return movie;
+}
+
+IAVImporter* CreateCompressedSource(IAVManager* manager, CSourceURL& url, const char* importerName,
+                                    IAVCompressedSource** source, int* movieId, int* videoId, int* audioId,
+                                    const MovieInfo** movie) {
+  std::string name = importerName && *importerName ? importerName : url.GetProtocol();
+  if (name.empty()) name = "FFImporter";
+  GetKavroException()->Clear();
+  Owned<IAVImporter> importer(manager->CreateImporterByName(name.c_str()));
+  if (!importer) ThrowPending("Bad pointer");
+  if (!importer->Open(url.GetFilePath().c_str())) ThrowPending("No movie found in the source");
+  *movie = MovieOf(importer.get(), url);
+  *movieId = (*movie)->id;
+  *videoId = ChooseStream(*movie, url.GetVideoStreamID(), stVideo);
+  *audioId = ChooseStream(*movie, url.GetAudioStreamID(), stAudio);
+
+  std::vector<int> ids{*videoId, *audioId};
+  std::erase(ids, noStream);
+  if (ids.empty()) Throw(e_BadParameter, "No video or audio streams");
+  *source = importer->CreateCompressedSource(static_cast<unsigned>(*movieId),
+                                             static_cast<unsigned>(ids.size()), ids.data());
+  if (!*source) ThrowPending("No movie found in the source");
+  return importer.release();
+}
+
+}  // namespace AVBased

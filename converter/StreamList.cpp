@@ -1,0 +1,70 @@
+#include "converter/StreamList.h"
+
+#include <algorithm>
+#include <span>
+
+#include "avsrcutils/MultiUtils.h"
+#include "avsrcutils/SourceHelpers.h"
+#include "converter/OutputParameters.h"
+#include "profile/CMultiProfile.h"
+
+namespace AVBased {
+namespace {
+
+// noStream when there are fewer. A timeline doesn't mind: its clips bring their own lists.
+int IdOfNth(const MovieInfo* movie, StreamType type, ptrdiff_t n) {
+  for (const StreamInfo& stream : std::span(movie->streams, movie->streamCount))
+    if (stream.type == type && n-- == 0) return stream.id;
+  return noStream;
+}
+
+std::vector<SMItemInfo> StreamsOfProfile(CMultiProfile& profile, const MovieInfo* movie) {
+  std::vector<SMItemInfo> items;
+  for (ITixmlNode* element : ChildrenOf(profile.GetStreamParams())) {
+    const SStreamParams stream = ReadStream(element);
+    const int id = IdOfNth(movie, stream.type, std::ranges::count(items, stream.type, &SMItemInfo::type));
+    items.push_back({id, stream.type, stream.remux});
+  }
+  return items;
+}
+
+void TakeChapters(CMultiProfile& profile, const MovieInfo* movie, const ConvertTaskInfo& task) {
+  const int end = EndOfRange(task);
+  for (const MovieChapter& chapter : std::span(movie->chapters, movie->chapterCount)) {
+    const int from = std::max(chapter.start, task.startMs),
+              to = end < 0 ? chapter.end : std::min(chapter.end, end);
+    if (from < to)
+      WriteChapter(profile.GetChapterParams()->AddChild(chapterElementName),
+                   {from - task.startMs, to - task.startMs, chapter.name, ""});
+  }
+}
+
+}  // namespace
+
+SStreamList SettleStreams(const SConvertTask& task, const MovieInfo* movie, bool forEditing) {
+  CMultiProfile profile;
+  profile.SetProfile(task.profile);
+  SStreamList list{StreamsOfURL(task.source), forEditing};
+  if (list.items.empty()) list.items = StreamsOfProfile(profile, movie);
+  if (list.items.empty() || std::ssize(list.items) < profile.GetStreamCount())
+    Throw(e_General, "Bad profile format");
+
+  for (int i = 0; const SMItemInfo& item : list.items) {
+    ITixmlNode* element = profile.GetNode(i++);
+    // A copy needs no description.
+    if (!element && item.compress) element = profile.GetStreamParams()->AddChild(ElementNameOf(item.type));
+    SStreamParams stream = element ? ReadStream(element) : SStreamParams();
+    if (stream.type == stNone || stream.type != item.type) Throw(e_General, "Bad profile format");
+    stream.remux = item.compress;
+    list.forEditing = list.forEditing || IsProResCodec(stream.codec.c_str());
+    const StreamInfo* source = GetStreamInfo(movie, item.id);
+    if (!source || source->type != item.type)
+      source = GetStreamInfo(movie, GetFirstStreamID(movie, nullptr, item.type));
+    if (source) CompleteListedStream(task.profile, stream, *source, list.forEditing);
+    WriteStream(element, stream);
+  }
+  if (profile.GetChapterCount() == 0) TakeChapters(profile, movie, *task.info);
+  return list;
+}
+
+}  // namespace AVBased

@@ -1,0 +1,57 @@
+#include "Worker.h"
+
+using namespace testing;
+
+namespace {
+const std::string streamCopy = "<Video/><Audio/><Custom remux='1'/>";
+}
+
+TEST(StreamCopy, HasTheSourcesPacketsInSync) {
+  const std::pair<const char*, const char*> cases[] = {{"mp4", "mp4"}, {"mp4", "mkv"}, {"mkv", "mp4"},
+                                                       {"mp4", "ts"},  {"ts", "mp4"},  {"ts", "mkv"}};
+  for (const auto& [from, to] : cases) {
+    SCOPED_TRACE(std::string(from) + " to " + to);
+    const Folder folder;
+    const std::string source = CountingFilm(std::string("count.") + from), dest = folder / "copy." + to;
+    ASSERT_TRUE(Finishes({source, dest, streamCopy}));
+    EXPECT_EQ(NumbersOf(dest), Counting(0, 200));
+    EXPECT_NEAR(OutOfSync(dest, 100), OutOfSync(source, 100), 0.002);
+    if (from == std::string("ts") || to == std::string("ts")) continue;  // those wrap their packets
+    for (const char* stream : {"v", "a"})
+      EXPECT_EQ(Probe(dest, stream, "packet=data_hash"), Probe(source, stream, "packet=data_hash"));
+  }
+}
+
+TEST(StreamCopy, BeginsWithTheFirstKeyPictureOfItsRange) {
+  for (const std::string kind : {"mp4", "mkv", "ts"}) {
+    SCOPED_TRACE(kind);
+    const Folder folder;
+    const std::string source = CountingFilm("short-sound." + kind, 5), dest = folder / "copy.mp4";
+    ASSERT_TRUE(Finishes({source, dest, streamCopy, 2300, 3700}));
+    EXPECT_EQ(NumbersOf(dest), Counting(75, 150));
+    EXPECT_NEAR(OutOfSync(dest, 100), OutOfSync(source, 100), 0.002);
+    EXPECT_THAT(FailureOf({source, folder / "none.mp4", streamCopy, 2300, 400}), HasSubstr("no key picture"));
+  }
+}
+
+TEST(StreamCopy, KeepsWhatTheFileSaysOfItsPictures) {
+  const Folder folder;
+  const std::string odd = MakeClip(
+      "odd.mov", "-f lavfi -i testsrc=s=66x49:d=1 -vf setsar=2,setfield=tff -flags +ildct -c:v prores");
+  const std::string source = MakeClip("turned.mov", "-i " + odd + " -c copy -metadata:s:v rotate=90");
+  ASSERT_TRUE(Finishes({source, folder / "copy.mov", streamCopy}));
+  const std::string facts =
+      "stream=codec_tag_string,width,height,pix_fmt,field_order,sample_aspect_ratio,duration:stream_side_"
+      "data=rotation";
+  EXPECT_EQ(Probe(folder / "copy.mov", "v", facts), Probe(source, "v", facts));
+  EXPECT_THAT(FailureOf({source, folder / "copy.mp4", streamCopy}), HasSubstr("can't hold prores"));
+}
+
+TEST(FileCopy, HasTheSourcesBytes) {
+  const Folder folder;
+  for (const std::string& source :
+       {CountingFilm("count.mp4"), MakeClip("photo.png", "-f lavfi -i testsrc -frames 1")}) {
+    ASSERT_TRUE(Finishes({source, folder / "copy", "<Custom remux='2'/>"}));
+    EXPECT_TRUE(BytesOf(folder / "copy") == BytesOf(source));
+  }
+}

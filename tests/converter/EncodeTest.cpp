@@ -1,0 +1,166 @@
+#include "Worker.h"
+
+using namespace testing;
+
+TEST(AccurateTrim, HasExactlyThePicturesOfItsRange) {
+  const std::string even = CountingFilm("count.mp4");
+  // From the third second on, pictures come at half their rate, as a phone's do in the dark.
+  const std::string uneven =
+      CountingFilm("uneven.mp4", 8, "-vf \"setpts='if(lt(N,50),N,2*N-50)/25/TB'\" -fps_mode passthrough");
+  const struct {
+    const std::string& source;
+    const char* video;
+    int start, length, first, end;
+  } cases[] = {{even, "", 1200, 2000, 30, 80},
+               {even, "Codec='mpeg4' FrameRate='10'", 1230, 2000, 31, 81},
+               {even, "Codec='mpeg2video'", 1210, -1, 31, 200},
+               {uneven, "", 1000, 3000, 25, 75}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.source + c.video);
+    const Folder folder;
+    const std::string dest = folder / "trim.mp4";
+    ASSERT_TRUE(Finishes({c.source, dest,
+                          "<Video BitRate='500' " + std::string(c.video) + "/><Audio/><Custom remux='3'/>",
+                          c.start, c.length}));
+    EXPECT_EQ(NumbersOf(dest), Counting(c.first, c.end));
+    EXPECT_NEAR(OutOfSync(dest, 50), 0, 0.005);
+  }
+}
+
+TEST(Split, PartsKeepToTheirSizeAndHoldEveryPictureOnce) {
+  // Each picture takes 150 KB here, so those that wait to be encoded would eat the margin.
+  const std::string large =
+      "<Video Codec='rawvideo' Width='384' Height='264' BitRate='30000'/><Audio Codec='pcm_s16le'/>";
+  const uintmax_t size = 12 << 20;
+  const struct {
+    int soundSeconds, start, length, first, end;
+  } cases[] = {{8, 0, -1, 0, 200}, {3, 1000, 6000, 25, 176}};
+  for (const auto& c : cases) {
+    const Folder folder;
+    std::ofstream(folder / "part(1).nut") << "taken";
+    const std::string source =
+        CountingFilm("split" + std::to_string(c.soundSeconds) + ".mp4", c.soundSeconds);
+    ASSERT_TRUE(
+        Finishes({source, folder / "part.nut",
+                  large + "<Custom ExportPerFileSize='" + std::to_string(size) + "'/>", c.start, c.length}));
+    EXPECT_EQ(BytesOf(folder / "part(1).nut"), "taken");
+    EXPECT_FALSE(std::filesystem::exists(folder / "part.nut"));
+    std::vector<int> all;
+    int parts = 0;
+    for (std::string part;
+         std::filesystem::exists(part = folder / "part(" + std::to_string(parts + (parts > 0)) + ").nut");
+         ++parts) {
+      EXPECT_LE(std::filesystem::file_size(part), size);
+      const std::vector<int> numbers = NumbersOf(part);
+      all.insert(all.end(), numbers.begin(), numbers.end());
+      const size_t sound = OutputOf("ffmpeg -v error -i '" + part + "' -f s16le -").size();
+      EXPECT_NEAR(static_cast<double>(sound) / 2 / 48000, static_cast<double>(numbers.size()) / 25, 0.002)
+          << part;
+      const auto click =
+          std::ranges::find_if(numbers, [&](int n) { return n % 25 == 0 && n < c.soundSeconds * 25; });
+      if (click != numbers.end()) {
+        EXPECT_NEAR(OutOfSync(part, *click), 0, 0.002) << part;
+      }
+    }
+    EXPECT_THAT(parts, AllOf(Ge(3), Le(6)));
+    EXPECT_EQ(all, Counting(c.first, c.end));
+  }
+}
+
+TEST(TwoPasses, ComeNearerToTheBitRateThanOne) {
+  // Nothing happens at first, which misleads whoever doesn't know the end.
+  const std::string source =
+      MakeClip("late.mp4",
+               "-f lavfi -i \"testsrc2=s=320x240:d=8,noise=alls=12:allf=t,drawbox=t=fill:enable='lt(t,5)'\" "
+               "-preset ultrafast");
+  for (const std::string codec : {"h264", "mpeg4"}) {
+    const Folder folder;
+    double miss[3] = {};
+    for (const int passes : {1, 2}) {
+      ASSERT_TRUE(Finishes(
+          {source, folder / "film.mp4", "<Video Codec='" + codec + "' BitRate='400'/>", 0, -1, passes}));
+      EXPECT_EQ(Probe(folder / "film.mp4", "v", "packet=size").size(), 200u);
+      miss[passes] =
+          std::abs(std::stod(Probe(folder / "film.mp4", "v", "stream=bit_rate").at(0)) / 400000 - 1);
+    }
+    EXPECT_LT(miss[2], miss[1]) << codec;
+    EXPECT_LT(miss[2], 0.25) << codec;
+  }
+}
+
+TEST(EditingCodecs, AreWhatTheirNamesSay) {
+  const std::string source = MakeClip("green.mp4", "-f lavfi -i color=0x20c040:s=64x36:d=0.2");
+  const std::pair<const char*, const char*> cases[] = {
+      {"Apple ProRes 422(HQ)", "apch 1280 720 25/1"}, {"Apple ProRes 4444", "ap4h 1280 720 25/1"},
+      {"Avid DNxHD Codec", "AVdn 1280 720 25/1"},     {"DV - PAL", "dvcp 720 576 25/1"},
+      {"DVCPRO50 NTSC", "dv5n 720 480 30000/1001"},   {"DVCPRO HD 1080i60", "dvh6 1280 1080 30000/1001"},
+      {"HDV 1080i50", "hdv3 1440 1080 25/1"},         {"XDCAM EX 720p24", "xdv4 1280 720 24000/1001"},
+      {"XDCAM HD422 1080i50", "xd5c 1920 1080 25/1"},
+  };
+  const Folder folder;
+  const std::string dest = folder / "film.mov";
+  const auto profile = [](const std::string& codec) {
+    return "<Video Codec='" + codec + "' Width='1280' Height='720'/>";
+  };
+  for (const auto& [codec, expected] : cases) {
+    SCOPED_TRACE(codec);
+    ASSERT_TRUE(Finishes({source, dest, profile(codec)}));
+    const std::vector<std::string> facts =
+        Probe(dest, "v", "stream=codec_tag_string,width,height,r_frame_rate");
+    EXPECT_EQ(facts.at(0) + " " + facts.at(1) + " " + facts.at(2) + " " + facts.at(3), expected);
+    // This green is brighter in the colours of high definition.
+    const std::string pixels =
+        OutputOf("ffmpeg -v error -i " + dest + " -frames 1 -s 8x8 -pix_fmt yuv420p -f rawvideo -");
+    EXPECT_NEAR(static_cast<uint8_t>(pixels.at(0)), std::stoi(facts.at(2)) >= 720 ? 144 : 127, 3);
+  }
+  EXPECT_THAT(FailureOf({source, dest, profile("Apple InterMediate Codec(AIC)")}),
+              HasSubstr("There is no encoder"));
+}
+
+TEST(Timecode, OfTheSourceIsInTheProResFile) {
+  const struct {
+    const char *name, *rate, *timecode;
+    int start;
+    const char* expected;
+  } cases[] = {{"25.mxf", "25", "10:00:00:05", 0, "10:00:00:05"},
+               {"25.mov", "25", "10:00:00:05", 1000, "10:00:01:05"},
+               {"drop.mxf", "30000/1001", "01:00:59;20", 1001, "01:01:00;22"},
+               {"plain.mov", "30000/1001", "01:01:00:00", 0, "01:01:00:00"}};
+  for (const auto& c : cases) {
+    const Folder folder;
+    const std::string source =
+        MakeClip(c.name, CountingInputs(c.rate, 2, 2) + "-c:v mpeg2video -q:v 2 -c:a pcm_s16le -timecode '" +
+                             c.timecode + "'");
+    const std::string dest = folder / "a \"film\" \\.mov";
+    ASSERT_TRUE(
+        Finishes({source, dest, "<Video Codec='Apple ProRes 422'/><Audio Codec='pcm_s16le'/>", c.start}));
+    EXPECT_THAT(Probe(dest, "v", "stream_tags=timecode"), ElementsAre(c.expected)) << c.name;
+    EXPECT_EQ(NumbersOf(dest).back(), NumbersOf(source).back());
+  }
+}
+
+TEST(Timecode, GoesOnFromPartToPart) {
+  const Folder folder;
+  const std::string source = CountingFilm("timecode.mov", 8, "-timecode 01:00:00:00");
+  ASSERT_TRUE(
+      Finishes({source, folder / "part.mov", "<Video Codec='DV - PAL'/><Custom ExportPerFileSize='2e7'/>"}));
+  const int first = NumbersOf(folder / "part(1).mov").at(0);
+  char expected[32];
+  std::snprintf(expected, sizeof expected, "01:00:%02d:%02d", first / 25, first % 25);
+  EXPECT_THAT(Probe(folder / "part(1).mov", "v", "stream_tags=timecode"), ElementsAre(expected));
+  EXPECT_LE(std::filesystem::file_size(folder / "part(0).mov"), 20000000u);
+}
+
+TEST(Timecode, NeverCostsTheFile) {
+  const Folder folder;
+  const std::string film = folder / "film.mov",
+                    helper = PROGRAM_DIR "/AppendMovTimecode " + film + " 250000 25 2>/dev/null";
+  const std::string whole = BytesOf(CountingFilm("count.mov"));
+  const std::string fullDisk = "prlimit --fsize=" + std::to_string(whole.size() + 100) + " ";
+  for (const auto& [bytes, before] :
+       {std::pair(whole, fullDisk), {whole.substr(0, whole.size() - 9), ""}, {"no film", ""}}) {
+    std::ofstream(film) << bytes;
+    EXPECT_NE(std::system((before + helper).c_str()), 0);
+    EXPECT_TRUE(BytesOf(film) == bytes);
+  }
+}

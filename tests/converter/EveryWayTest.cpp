@@ -1,0 +1,128 @@
+#include <sys/stat.h>
+
+#include "Worker.h"
+#include "platform/ISimpleEditTimeLine.h"
+
+using namespace testing;
+using namespace AVBased;
+
+namespace {
+
+struct Way {
+  const char* name;
+  std::string profile;
+};
+
+const std::string encoded = "<Video Codec='mpeg4' BitRate='500'/><Audio Codec='aac'/>";
+const Way ways[] = {
+    {"Export", encoded},
+    {"StreamCopy", encoded + "<Custom remux='1'/>"},
+    {"FileCopy", "<Custom remux='2'/>"},
+    {"Trim", encoded + "<Custom remux='3'/>"},
+    {"MultiStream",
+     "<Custom MultiStream='1'><StreamParams><VideoParam VideoCodecName='mpeg4'/><AudioParam Remux='1'/>"
+     "</StreamParams></Custom>"},
+};
+const std::string split = encoded + "<Custom ExportPerFileSize='1e9'/>";
+
+class EveryWay : public TestWithParam<Way> {
+ protected:
+  Task MakeTask() { return {CountingFilm("count.mp4"), folder_ / "film.ts", GetParam().profile}; }
+
+  Folder folder_;
+};
+
+}  // namespace
+
+INSTANTIATE_TEST_SUITE_P(, EveryWay, ValuesIn(ways), [](const auto& way) { return way.param.name; });
+
+// The destination is a pipe, so the worker gets nowhere before it is read.
+TEST_P(EveryWay, WaitsDuringAPauseAndThenFinishesOrIsCancelled) {
+  const Task task = MakeTask();
+  ASSERT_EQ(mkfifo(task.dest.c_str(), 0600), 0);
+  for (const TaskState next : {tsRunning, tsCancelled}) {
+    Worker worker(task);
+    worker.Start();
+    worker.AskOnceRunning(tsPaused);
+    KavroBased::CChildProcess reader;
+    reader.Start("/bin/cat", {task.dest});
+    EXPECT_FALSE(worker.process.Wait(1000));
+    EXPECT_EQ(worker.record->state, tsPaused);
+    SharedState(*worker.record) = next;
+    EXPECT_EQ(worker.Finish(), next == tsRunning ? tsFinished : tsCancelled) << worker.Reason();
+  }
+}
+
+TEST_P(EveryWay, FailsOnAFullDiskAndLeavesNothing) {
+  Task task = MakeTask();
+  task.largestFile = 12000;
+  EXPECT_THAT(FailureOf(task), HasSubstr("File too large"));
+  EXPECT_TRUE(folder_.IsEmpty());
+}
+
+TEST_P(EveryWay, NeverWritesOverItsSource) {
+  Task task = MakeTask();
+  const std::string bytes = BytesOf(task.source);
+  std::ofstream(task.source = folder_ / "source.mp4") << bytes;
+  std::filesystem::create_hard_link(task.source, task.dest);
+  EXPECT_THAT(FailureOf(task), HasSubstr("its own source"));
+  EXPECT_TRUE(BytesOf(task.source) == bytes);
+}
+
+TEST_P(EveryWay, FailsOnASourceThatIsMissingOrCutOff) {
+  Task task = MakeTask();
+  const Folder sources;
+  task.source = sources / "film.mp4";
+  EXPECT_THAT(FailureOf(task), AnyOf(HasSubstr("No such file"), HasSubstr("Can't Open Importer")));
+  if (GetParam().name == std::string("FileCopy")) return;
+  const std::string bytes = BytesOf(CountingFilm("fast.mp4", 8, "-movflags faststart"));
+  std::ofstream(task.source) << bytes.substr(0, bytes.size() / 2);
+  EXPECT_THAT(FailureOf(task), HasSubstr("is incomplete"));
+  EXPECT_TRUE(folder_.IsEmpty());
+}
+
+TEST_P(EveryWay, DoesNothingWithABrokenTaskFile) {
+  void (*const damages[])(ConvertTaskInfo&) = {
+      [](ConvertTaskInfo& task) { task.source = 0xFFFFFFF0; }, [](ConvertTaskInfo& task) { task.dest = 0; },
+      [](ConvertTaskInfo& task) { task.outStream = 0x1000; }, [](ConvertTaskInfo& task) { task.passes = -1; },
+      [](ConvertTaskInfo& task) { task.startMs = -5; }};
+  for (const auto damage : damages) {
+    Worker worker(MakeTask());
+    damage(*worker.record);
+    worker.Start();
+    const int state = worker.Finish();
+    EXPECT_EQ(worker.process.GetExitCode(), state == tsFailed ? 0 : 255);
+    EXPECT_THAT(worker.Reason(), HasSubstr("The task"));
+    EXPECT_TRUE(folder_.IsEmpty());
+  }
+}
+
+TEST(Split, FailsOnAFullDiskAndObeysPauseAndCancel) {
+  const Folder folder;
+  Task task{CountingFilm("count.mp4"), folder / "film.ts", split};
+  task.largestFile = 12000;
+  EXPECT_THAT(FailureOf(task), HasSubstr("File too large"));
+
+  // Hours of sound, which would take minutes.
+  Worker worker({MakeClip("hours.flac", "-f lavfi -i anullsrc=r=1000:cl=mono:d=36000"), task.dest,
+                 "<Audio Codec='aac' SampleRate='48000'/><Custom ExportPerFileSize='1e9'/>"});
+  worker.Start();
+  worker.AskOnceRunning(tsPaused);
+  while (folder.IsEmpty() && !worker.process.Wait(10)) continue;
+  SharedState(*worker.record) = tsCancelled;
+  EXPECT_EQ(worker.Finish(), tsCancelled);
+  EXPECT_TRUE(folder.IsEmpty());
+}
+
+TEST(Export, NeverWritesOverAClipOfItsTimeline) {
+  const Folder folder;
+  const std::string clip = folder / "clip.mp4", timeline = folder / "film.qvl";
+  std::filesystem::copy(CountingFilm("count.mp4"), clip);
+  const Owned<IAVImporter> importer(Manager()->CreateImporterByName("Tesselin"));
+  auto* items = static_cast<ISimpleEditTimeLine*>(importer->GetInterface(ISimpleEditTimeLineName));
+  for (const std::string& source : {CountingFilm("count.mp4"), clip})
+    items->InsertItem(-1, source.c_str(), nullptr, 0, toTheEnd, 0, 0);
+  ASSERT_TRUE(items->SaveToFile(timeline.c_str()));
+  EXPECT_THAT(FailureOf({timeline, clip, encoded}), HasSubstr("its own source"));
+  EXPECT_TRUE(BytesOf(clip) == BytesOf(CountingFilm("count.mp4")));
+}

@@ -1,0 +1,103 @@
+#include "Worker.h"
+
+using namespace testing;
+using namespace AVBased;
+
+namespace {
+
+// Two sounds, of which the second ends early, subtitles and chapters.
+std::string RichFilm() {
+  const Folder folder;
+  std::ofstream(folder / "a.srt")
+      << "1\n00:00:01,000 --> 00:00:03,000\nfirst\n\n2\n00:00:05,000 --> 00:00:05,500\nsecond\n";
+  std::ofstream(folder / "chapters") << ";FFMETADATA1\n[CHAPTER]\nTIMEBASE=1/1\nSTART=0\nEND=4\ntitle=One\n"
+                                        "[CHAPTER]\nTIMEBASE=1/1\nSTART=4\nEND=8\ntitle=Two\n";
+  return MakeClip("rich.mkv",
+                  CountingInputs("25", 8, 8) + "-i " + folder / "a.srt" + " -i " + folder / "chapters" +
+                      " -map 2 -map 0 -map 1 -map 1 -map_chapters 3 -filter:a:1 atrim=end=6 -c:a flac"
+                      " -c:s srt -c:a:0 pcm_s16le -c:v libx264 -qp 10 -g 25 -sc_threshold 0"
+                      " -metadata:s:a:0 language=eng -metadata:s:a:1 language=fra");
+}
+
+std::string Streams(const std::string& streams, const std::string& chapters = "") {
+  return "<Custom MultiStream='1'><StreamParams>" + streams + "</StreamParams><ChapterParams>" + chapters +
+         "</ChapterParams></Custom>";
+}
+
+std::string SubtitlesOf(const std::string& path) {
+  return OutputOf("ffmpeg -v error -i " + path + " -map 0:s -f srt -");
+}
+
+}  // namespace
+
+TEST(MultiStream, WritesWhatTheProfileLists) {
+  const Folder folder;
+  const std::string dest = folder / "film.mkv";
+  ASSERT_TRUE(Finishes(
+      {RichFilm(), dest,
+       Streams(
+           "<VideoParam Remux='1'/><AudioParam AudioCodecName='ac3' AudioBitrate='192000' Language='deu'/>"
+           "<AudioParam Remux='1'/><SubtitleParam Remux='1' Language='spa'/>")}));
+  EXPECT_THAT(Probe(dest, "", "stream=codec_name:stream_tags=language"),
+              ElementsAre("h264", "ac3", "deu", "flac", "fra", "subrip", "spa"));
+  EXPECT_THAT(Probe(dest, "", "chapter=start_time:chapter_tags=title"),
+              ElementsAre("0.000000", "One", "4.000000", "Two"));
+  EXPECT_EQ(Probe(dest, "v", "packet=data_hash"), Probe(RichFilm(), "v", "packet=data_hash"));
+  for (const int sound : {0, 1}) EXPECT_NEAR(OutOfSync(dest, 100, sound), 0, 0.005);
+  EXPECT_THAT(SubtitlesOf(dest), AllOf(HasSubstr("first"), HasSubstr("00:00:05,0"), HasSubstr("second")));
+}
+
+TEST(MultiStream, WritesTheRangeOfWhatTheURLListsInTwoPasses) {
+  const Folder folder;
+  const std::string dest = folder / "film.mp4";
+  ASSERT_TRUE(
+      Finishes({RichFilm() + "?movieid=0&vstreamid=1&compress=0&astreamid=3&compress=0&astreamid=2&compress=0"
+                             "&subtitleid=0&compress=0",
+                dest,
+                Streams("<VideoParam VideoCodecName='h264' VideoBitrate='200' FourCC='avc3'/><AudioParam "
+                        "AudioCodecName='aac'/>"
+                        "<AudioParam AudioCodecName='alac'/><SubtitleParam SubtitleCodecName='mov_text'/>",
+                        "<ChapterParam start='0' end='5000' name='Mine'/>"),
+                2000, 5000, 2}));
+  EXPECT_THAT(Probe(dest, "a", "stream=codec_name:stream_tags=language"),
+              ElementsAre("aac", "fra", "alac", "eng"));
+  EXPECT_THAT(Probe(dest, "v", "stream=codec_tag_string"), ElementsAre("avc3"));
+  EXPECT_THAT(Probe(dest, "", "chapter_tags=title"), ElementsAre("Mine"));
+  EXPECT_EQ(NumbersOf(dest), Counting(50, 175));
+  for (const int sound : {0, 1}) EXPECT_NEAR(OutOfSync(dest, 100, sound), 0, 0.005);
+  EXPECT_THAT(SubtitlesOf(dest),
+              AllOf(HasSubstr("00:00:00,000 --> 00:00:01,000"), HasSubstr("00:00:03,000 --> 00:00:03,500")));
+}
+
+TEST(MultiStream, RefusesWhatTheFilmOrTheFileCannotGive) {
+  const std::string copied = "<AudioParam Remux='1'/>";
+  const std::pair<std::string, const char*> cases[] = {
+      {"", "Bad profile format"},
+      {copied + copied + copied, "Bad stream id"},
+      {"<SubtitleParam SubtitleCodecName='dvdsub'/>", "can't be turned into"},
+      {"<VideoParam VideoCodecName='nothing'/>", "There is no encoder"},
+  };
+  for (const auto& [streams, reason] : cases) {
+    const Folder folder;
+    EXPECT_THAT(FailureOf({RichFilm(), folder / "film.mkv", Streams(streams)}), HasSubstr(reason));
+    EXPECT_TRUE(folder.IsEmpty());
+  }
+}
+
+TEST(MultiStream, HoldsNoFilmInMemoryForSubtitlesThatAreSilent) {
+  const Folder folder;
+  std::ofstream(folder / "a.srt")
+      << "1\n00:00:00,000 --> 00:00:01,000\nfirst\n\n2\n00:09:50,000 --> 00:09:51,000\nlast\n";
+  std::string tracks, copies;
+  for (int i = 0; i < 10; ++i) tracks += " -map 0", copies += "<AudioParam Remux='1'/>";
+  const std::string source = MakeClip("long.mkv", "-f lavfi -i anullsrc=r=16000:cl=mono:d=600 -i " +
+                                                      folder / "a.srt" + tracks + " -map 1 -c:a pcm_s16le");
+  Worker worker({source, folder / "copy.mkv", Streams(copies + "<SubtitleParam Remux='1'/>")});
+  worker.Start();
+  long most = 0;  // KB
+  while (!worker.process.Wait(1)) most = std::max(most, worker.MemoryInUse());
+  ASSERT_EQ(worker.Finish(), tsFinished) << worker.Reason();
+  EXPECT_GT(std::filesystem::file_size(folder / "copy.mkv"), 190'000'000u);
+  EXPECT_LT(most, 100'000);
+  EXPECT_THAT(SubtitlesOf(folder / "copy.mkv"), HasSubstr("00:09:50,000"));
+}
