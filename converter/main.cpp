@@ -1,3 +1,5 @@
+#include <malloc.h>
+
 #include <csignal>
 #include <cstdio>
 
@@ -67,5 +69,8 @@ int main(int argc, char** argv) {
   // A helper that ends early, or a file that may not grow, must cost the task, not the worker.
   ::signal(SIGPIPE, SIG_IGN);
   ::signal(SIGXFSZ, SIG_IGN);
+  // Threads come and go with titles and pages. With a heap for each, the pictures that one has freed would
+  // stay in memory while the next asks the system for more.
+  ::mallopt(M_ARENA_MAX, 1);
   return Guard(false, [&] { return Run(arguments); }) ? 0 : -1;
 }

@@ -196,8 +196,8 @@ void CDiscJob::Measure() {
       Advance(menu < titles ? dsTitles : dsMenus, ms);
     };
     pages_ = std::make_unique<CMenuPages>(
-        Menus(), CMenuPages::Settings{manager_, profile_.get(), standard_.get(), folder_, &helpers_,
-                                      std::max(1u, cores_ / 2), progress});
+        Menus(), CMenuPages::Settings{manager_, profile_.get(), standard_.get(), folder_, &helpers_, &memory_,
+                                      cores_, progress});
   });
   for (size_t title = 0; title < titles; ++title) total += pages_->GetLength(title);
   stages_[dsTitles].total = std::max(total, 1.0);
@@ -241,6 +241,8 @@ void CDiscJob::MakeTitles(const std::string& disc) {
 void CDiscJob::MakeTitle(size_t title, const std::string& disc) {
   std::vector<PageVideos> videos;
   Doing(deMenu, [&] { videos = pages_->Take(title); });
+  constexpr int titleMegabytes = 340;
+  const CMemoryBudget::Share memory(memory_, titleMegabytes);
 
   // dvdauthor gives a title the next free number, so each is made in a folder of its own.
   const int number = static_cast<int>(title) + 1;

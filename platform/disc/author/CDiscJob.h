@@ -60,6 +60,7 @@ class CDiscJob final : public KavroBased::CKavroBasedThread {
   std::vector<DiscChapters> chapters_;  // of each title
   unsigned cores_ = 1;
   CHelpers helpers_;
+  CMemoryBudget memory_;
   std::unique_ptr<CMenuPages> pages_;   // those of each title, then the main ones
   std::vector<std::string> delivered_;  // what it made
 

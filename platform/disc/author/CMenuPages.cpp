@@ -15,6 +15,16 @@ namespace {
 constexpr double mostBytes = 1e9;  // of one menu domain: players take a single file, below 1 GiB
 constexpr double muxing = 1.03;    // bytes in the file for each one encoded
 constexpr size_t ahead = 16;       // pages that may lie ready before they are wanted
+constexpr int few = 3;
+constexpr int pageMegabytes = 80, filmMegabytes = 60;
+
+// A main page has a film too, which is no button.
+int CountFilms(const DiscPage& page) {
+  const auto windows = std::ranges::count_if(page.buttons, [](const DiscButton& button) {
+    return button.code == daPlayTitle || button.code == daPlayChapter || button.code == daChapterPages;
+  });
+  return std::max(static_cast<int>(windows), 1);
+}
 
 }  // namespace
 
@@ -105,7 +115,12 @@ void CMenuPages::Drop(size_t menu) {
 
 PageVideos CMenuPages::Encode(const Page& page, const std::string& name) {
   double reached = 0;
-  const unsigned threads = pages_.size() < settings_.threads ? 2 : 1;
+  // Where there are many pages or films, each has a processor of its own, and needs less memory so.
+  const int films = CountFilms(*page.page);
+  const unsigned threads = pages_.size() <= few && films < few ? 2 : 1;
+  const CMemoryBudget::Share memory(*settings_.memory,
+                                    pageMegabytes + films * filmMegabytes * static_cast<int>(threads));
+  settings_.helpers->ThrowIfCancelled();
   const TimelineEncoder encoder{settings_.manager, profiles_[page.menu].get(), threads,
                                 [&](double ms) {
                                   settings_.helpers->ThrowIfCancelled();

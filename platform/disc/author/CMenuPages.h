@@ -6,6 +6,7 @@
 #include <thread>
 #include <vector>
 
+#include "disc/author/CMemoryBudget.h"
 #include "disc/author/CommandScheme.h"
 #include "disc/author/Helpers.h"
 #include "disc/author/TimelineEncoder.h"
@@ -21,6 +22,7 @@ class CMenuPages {
     const DiscStandard* standard = nullptr;
     std::string folder;
     CHelpers* helpers = nullptr;  // cancelling them ends the work here too
+    CMemoryBudget* memory = nullptr;
     unsigned threads = 1;
     std::function<void(size_t menu, double ms)> progress;  // film time made; from any thread
   };

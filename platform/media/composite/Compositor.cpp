@@ -16,9 +16,6 @@ namespace AVBased {
 
 namespace {
 
-// So many keep the processors busy side by side; threads of their own would only fill the memory.
-constexpr int manyFilms = 3;
-
 class Compositor final : public VideoFilter, public IAVComposite, public IAVCompositeClipEffect {
  public:
   explicit Compositor(IAVManager* manager) : manager_(manager) {}
@@ -39,9 +36,6 @@ class Compositor final : public VideoFilter, public IAVComposite, public IAVComp
   int AddClip(const char* url, const tagClipInfo* info) override {
     return Guard(-1, [&] {
       clips_.emplace(nextId_, std::make_unique<Clip>(manager_, NotNull(url), *NotNull(info)));
-      if (std::ranges::count_if(clips_, [](const auto& clip) { return !clip.second->IsStill(); }) >=
-          manyFilms)
-        DecodeOnOneThreadEach();
       return nextId_++;
     });
   }
@@ -107,12 +101,9 @@ class Compositor final : public VideoFilter, public IAVComposite, public IAVComp
     failures.Throw();
   }
 
+  // "usemultithreaddecode" 0: the films that were added, and not read yet, are decoded on one thread each.
   void Set(std::string_view name, const char* value) override {
-    if (name == "usemultithreaddecode" && std::string_view(value) == "0") DecodeOnOneThreadEach();
-  }
-
-  // Holds for the films that haven't been read yet.
-  void DecodeOnOneThreadEach() {
+    if (name != "usemultithreaddecode" || std::string_view(value) != "0") return;
     for (const auto& [id, clip] : clips_)
       if (void* properties = clip->GetSource()->GetInterface("IAVSourceSetProperty"))
         static_cast<IAVSourcePropertySet*>(properties)->SetProperty(spMultiThreadedDecoding, 0);
