@@ -3,7 +3,7 @@
 #include <string_view>
 
 #include "KavroBased/service/Guard.h"
-#include "plugin/edit/MediaFacts.h"
+#include "plugin/play/CSimpleEditAVSource2.h"
 
 namespace AVBased {
 
@@ -17,7 +17,7 @@ void* CTesselin::GetInterface(const char* name) {
   return Guard<void*>(nullptr, [&]() -> void* {
     const std::string_view asked = NotNull(name);
     if (asked == ISimpleEditTimeLineName) return static_cast<ISimpleEditTimeLine*>(&timeline_);
-    if (asked == "IUpdateSEAVSource") return static_cast<IUpdateSEAVSource*>(this);
+    if (asked == IUpdateSEAVSourceName) return static_cast<IUpdateSEAVSource*>(this);
     if (asked == "IAVSourceSetProperty") return static_cast<IAVSourcePropertySet*>(this);
     Throw(e_NotOffered, name);
   });
@@ -35,8 +35,7 @@ bool CTesselin::OpenFromStream(KavroBased::IKavroStream*) {
 const MovieInfo* CTesselin::GetMovieInfo(unsigned movie) {
   return Guard<const MovieInfo*>(nullptr, [&] {
     if (movie != 0) Throw(e_BadIndex, "Bad movie index");
-    streams_ = DescribeStreams(timeline_);
-    movie_ = {0, static_cast<unsigned>(streams_.size()), streams_.data(), "qvl"};
+    timeline_.GetMovieInfo(&movie_);
     return &movie_;
   });
 }
@@ -69,15 +68,13 @@ IAVCompressedSource* CTesselin::CreateCompressedSource(unsigned, unsigned, const
       nullptr, []() -> IAVCompressedSource* { Throw(e_NotOffered, "IAVCompressedSource"); });
 }
 
-IAVSource2* CTesselin::CreateRawSource2(unsigned, SMItemInfo*, unsigned) {
-  return Guard<IAVSource2*>(nullptr, []() -> IAVSource2* {
-    Throw(e_NotOffered, "A timeline can't deliver several streams of a kind at once yet");
-  });
+IAVSource2* CTesselin::CreateRawSource2(unsigned movie, SMItemInfo* items, unsigned count) {
+  return Guard<IAVSource2*>(
+      nullptr, [&] { return new CSimpleEditAVSource2(manager_, timeline_, movie, items, count); });
 }
 
 void CTesselin::Close() {
   timeline_.Reset();
-  streams_.clear();
   movie_ = {};
 }
 

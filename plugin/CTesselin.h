@@ -1,13 +1,14 @@
 #pragma once
 
 #include <memory>
-#include <vector>
 
 #include "plugin/play/CSimpleEditAVSource.h"
 
 namespace AVBased {
 
-struct IUpdateSEAVSource {  // "IUpdateSEAVSource"
+inline constexpr const char* IUpdateSEAVSourceName = "IUpdateSEAVSource";
+
+struct IUpdateSEAVSource {
   // Puts a source of the timeline as it is now in the place of the latest one, which is gone then.
   // Null when that was freed already.
   virtual IAVSource* UpdateSEAVSource() = 0;
@@ -45,7 +46,6 @@ class CTesselin final : public IAVImporter, public IUpdateSEAVSource, public IAV
 
   IAVManager* manager_;  // not owned
   CSimpleEditTimeLine timeline_;
-  std::vector<StreamInfo> streams_;
   MovieInfo movie_;
   bool threads_ = false;
   std::weak_ptr<CSimpleEditAVSource> lastSource_;

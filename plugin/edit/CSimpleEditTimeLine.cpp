@@ -6,6 +6,7 @@
 #include "plugin/edit/CLoading.h"
 #include "plugin/edit/MediaFacts.h"
 #include "plugin/edit/QvlFile.h"
+#include "plugin/play/ITrimedAVSource.h"
 
 namespace AVBased {
 
@@ -65,11 +66,38 @@ bool CSimpleEditTimeLine::Edit(int item, F change) {
   });
 }
 
+void CSimpleEditTimeLine::ReloadAVInfo() { AVBased::ReloadAVInfo(*this, *manager_); }
+
+void CSimpleEditTimeLine::GetMovieInfo(MovieInfo* info) {
+  streams_ = DescribeStreams(*this);
+  *NotNull(info) = {0, static_cast<unsigned>(streams_.size()), streams_.data(), "qvl"};
+}
+
+void CSimpleEditTimeLine::LoadGlobalReplaceSource() {
+  replace_audio_av_source.reset();
+  if (replace_audio_source.empty()) return;
+  Guard(
+      [&] { replace_audio_av_source = OpenSound(*manager_, replace_audio_source, replace_audio_importer); });
+}
+
+bool CSimpleEditTimeLine::SetItemSourceDesireFromPlayer(int item, bool use) {
+  return Guard(false, [&] {
+    const auto tell = [&](const SETimeLineItem& one) {
+      if (const auto source = one.trimmed_source.lock()) source->SetUseDesireFromPlayer(use);
+    };
+    if (item == -1)
+      std::ranges::for_each(items, tell);
+    else
+      tell(Item(item));
+    return true;
+  });
+}
+
 bool CSimpleEditTimeLine::LoadFromFile(const char* path) {
   return Guard(false, [&] {
     const CLoading loading{std::string(NotNull(path))};
     SETimeLine read = ReadQvlFile(path);
-    ReloadAVInfo(read, *manager_);
+    AVBased::ReloadAVInfo(read, *manager_);
     loading.CheckLoop();
     SETimeLine::operator=(std::move(read));
     return true;

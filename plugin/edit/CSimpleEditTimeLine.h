@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "platform/IAVManager.h"
 #include "plugin/edit/SETimeLine.h"
 
@@ -12,6 +14,10 @@ class CSimpleEditTimeLine final : public ISimpleEditTimeLine, public SETimeLine 
 
   void Reset() { SETimeLine::operator=({}); }
   IOnItemChangedCallBack* GetCallBack() const { return callback_; }
+  void ReloadAVInfo();                 // finds out how long each item plays, and which have failed
+  void GetMovieInfo(MovieInfo* info);  // its streams are valid until the next call
+  void LoadGlobalReplaceSource();      // into replace_audio_av_source; null when it can't be opened
+  bool SetItemSourceDesireFromPlayer(int item, bool use);  // of an item that plays; -1: of all
 
   bool LoadFromFile(const char* path) override;
   bool SaveToFile(const char* path) override;
@@ -71,6 +77,7 @@ class CSimpleEditTimeLine final : public ISimpleEditTimeLine, public SETimeLine 
 
   IAVManager* manager_;                         // not owned
   IOnItemChangedCallBack* callback_ = nullptr;  // not owned
+  std::vector<StreamInfo> streams_;
 };
 
 }  // namespace AVBased

@@ -50,13 +50,8 @@ bool Probe(SETimeLineItem& item, SimpleEditTimeLineMode mode, IAVManager& manage
 // Takes rate and channels of the sound that is heard instead of the item's own.
 void TakeSound(SEItemAVInfo& media, const std::string& source, const std::string& importer,
                IAVManager& manager) {
-  CSourceURL url(source);
-  url.SetVideoStreamID(noStream);
-  int audio = noStream;
-  const MovieInfo* movie = nullptr;
-  const Owned<IAVSource> opened(
-      manager.CreateSource(url.GetURL().c_str(), importer.c_str(), nullptr, nullptr, &audio, &movie));
-  const StreamInfo* stream = opened && movie ? GetStreamInfo(movie, audio) : nullptr;
+  const StreamInfo* stream = nullptr;
+  const Owned<IAVSource> opened = OpenSound(manager, source, importer, &stream);
   if (!stream) return;
   media.org_samplerate = static_cast<unsigned>(stream->sampleRate);
   media.org_channels = static_cast<unsigned>(stream->channels);
@@ -71,30 +66,19 @@ unsigned PlayLength(const SETimeLineItem& item) {
   return limited ? std::min(cut, whole) : cut;
 }
 
-struct PictureFacts {
-  int width = 0, height = 0;
-  unsigned rateNum = 0, rateDen = 0, aspect = 0;
-};
-
-// Of the first item that has a picture.
-PictureFacts GetFirstVideoInfo(const SETimeLine& timeline) {
-  if (timeline.items.empty()) return {640, 480, 30, 1, 0};
-  const auto hasPicture = [](const SETimeLineItem& item) {
-    return item.media.org_width != 0 && item.media.org_height != 0;
-  };
-  const auto found = std::find_if(timeline.items.begin(), timeline.items.end(), hasPicture);
-  const SETimeLineItem& item = found == timeline.items.end() ? timeline.items.back() : *found;
-  const SEItemAVInfo& media = item.media;
-  const int width =
-      static_cast<int>(media.org_width) + item.pad_left + item.pad_right - item.crop_left - item.crop_right;
-  const int height =
-      static_cast<int>(media.org_height) + item.pad_top + item.pad_bottom - item.crop_top - item.crop_bottom;
-  const unsigned aspect = static_cast<unsigned>(media.org_aspect);
-  if (width <= 0 || height <= 0) return {640, 480, 30, 1, aspect};
-  return {width, height, media.org_framerate_num, media.org_framerate_den, aspect};
-}
-
 }  // namespace
+
+Owned<IAVSource> OpenSound(IAVManager& manager, const std::string& url, const std::string& importer,
+                           const StreamInfo** stream) {
+  CSourceURL sound(url);
+  sound.SetVideoStreamID(noStream);
+  int id = noStream;
+  const MovieInfo* movie = nullptr;
+  Owned<IAVSource> source(
+      manager.CreateSource(sound.GetURL().c_str(), importer.c_str(), nullptr, nullptr, &id, &movie));
+  if (stream) *stream = source && movie ? GetStreamInfo(movie, id) : nullptr;
+  return source;
+}
 
 void ReloadAVInfo(SETimeLine& timeline, IAVManager& manager) {
   const bool withSound = timeline.mode == tmAudioAndVideo;
@@ -129,28 +113,24 @@ std::vector<StreamInfo> DescribeStreams(const SETimeLine& timeline) {
   };
   if (timeline.mode != tmAudioOnly) {
     StreamInfo& video = add(stVideo);
-    const PictureFacts first = GetFirstVideoInfo(timeline);
+    unsigned width = 640, height = 480, aspect = 0;
+    unsigned long long rate = 30ULL << 32 | 1;
+    if (!timeline.items.empty()) timeline.GetFirstVideoInfo(&width, &height, &rate, &aspect);
     const bool sized = timeline.width != 0 && timeline.height != 0;
     const double fps = timeline.GetFrameRate();
     video.codec = "rawvideo";
-    video.width = sized ? timeline.width : first.width;
-    video.height = sized ? timeline.height : first.height;
-    video.pixelAspect = sized && fps != 0 ? 0 : first.aspect;
-    video.rateNum = fps != 0 ? static_cast<unsigned>(fps * 1001) : first.rateNum;
-    video.rateDen = fps != 0 ? 1001 : first.rateDen;
+    video.width = static_cast<int>(sized ? timeline.width : width);
+    video.height = static_cast<int>(sized ? timeline.height : height);
+    video.pixelAspect = sized && fps != 0 ? 0 : aspect;
+    video.rateNum = fps != 0 ? static_cast<unsigned>(fps * 1001) : static_cast<unsigned>(rate >> 32);
+    video.rateDen = fps != 0 ? 1001 : static_cast<unsigned>(rate);
   }
   if (timeline.mode != tmVideoOnly) {
     StreamInfo& audio = add(stAudio);
-    const auto hasSound = [](const SETimeLineItem& item) {
-      return item.media.org_channels != 0 && item.media.org_samplerate != 0;
-    };
-    const auto first = std::find_if(timeline.items.begin(), timeline.items.end(), hasSound);
-    const bool set = timeline.samplerate != 0 && timeline.channels != 0;
-    const bool known = first != timeline.items.end();
-    audio.sampleRate = set     ? timeline.samplerate
-                       : known ? static_cast<int>(first->media.org_samplerate)
-                               : 44100;
-    audio.channels = set ? timeline.channels : known ? static_cast<int>(first->media.org_channels) : 2;
+    unsigned rate = timeline.samplerate, channels = timeline.channels;
+    if (rate == 0 || channels == 0) timeline.GetFirstAudioInfo(&rate, &channels);
+    audio.sampleRate = rate != 0 ? static_cast<int>(rate) : 44100;
+    audio.channels = channels != 0 ? static_cast<int>(channels) : 2;
   }
   return streams;
 }

@@ -11,6 +11,11 @@ namespace AVBased {
 // plays. Items whose file can't be opened are marked as failed.
 void ReloadAVInfo(SETimeLine& timeline, IAVManager& manager);
 
+// The sound alone of a file; null, with the reason logged, when it can't be opened. stream, if given, gets
+// its description, which lives as long.
+Owned<IAVSource> OpenSound(IAVManager& manager, const std::string& url, const std::string& importer,
+                           const StreamInfo** stream = nullptr);
+
 // The timeline as one movie.
 std::vector<StreamInfo> DescribeStreams(const SETimeLine& timeline);
 

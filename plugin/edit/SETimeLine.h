@@ -2,11 +2,27 @@
 
 #include <list>
 #include <map>
+#include <memory>
 #include <string>
 
 #include "platform/ISimpleEditTimeLine.h"
+#include "platform/Owned.h"
 
 namespace AVBased {
+
+struct ITrimedAVSource;
+
+// A pointer to what is open while a timeline plays. Copies of the timeline start without it.
+template <class Pointer>
+struct Working : Pointer {
+  Working() = default;
+  Working(const Working&) : Pointer() {}
+  Working& operator=(const Working&) {
+    this->reset();
+    return *this;
+  }
+  using Pointer::operator=;
+};
 
 // What a timeline holds, as plain values: copying one copies everything. Times in ms, sizes in pixels.
 
@@ -43,11 +59,23 @@ struct SETimeLineItem {
   SEItemAVInfo media;     // av_info, or what the file itself says
   unsigned duration = 0;  // on the timeline
   bool failed = false;    // its file can't be opened: it has no duration
+  Working<std::weak_ptr<ITrimedAVSource>> trimmed_source;
 };
 
 struct SETimeLine {
   int GetDuration() const;
   double GetFrameRate() const;  // fps, or 0 when a file brought one that no timeline can have
+
+  // These two pass over failed items. Null: there is none, and index, which may be null, stays untouched.
+  // Where two items meet it is the earlier one. position: the time in its file.
+  SETimeLineItem* GetItemFromTime(int* index, unsigned time, int* position);
+  SETimeLineItem* GetNextItem(SETimeLineItem* item, int* index);
+
+  // Of the first item that has pictures, or sound; all 0 without items. framerate: the numerator in the high
+  // half, the denominator in the low one.
+  void GetFirstVideoInfo(unsigned* width, unsigned* height, unsigned long long* framerate,
+                         unsigned* aspect) const;
+  void GetFirstAudioInfo(unsigned* samplerate, unsigned* channels) const;
 
   std::list<SETimeLineItem> items;  // a list, because texts of items are lent out
   uint16_t width = 0, height = 0;   // 0, no format, no rate: the items' own
@@ -57,6 +85,7 @@ struct SETimeLine {
   KavroSampleFormat sampleformat = sfNone;
   bool little_endian = true;
   std::string replace_audio_source, replace_audio_importer;  // instead of the sound of all items
+  Working<Owned<IAVSource>> replace_audio_av_source;
   bool replace_audio_loop = false;
   SimpleEditTimeLineMode mode = tmAudioAndVideo;
 };

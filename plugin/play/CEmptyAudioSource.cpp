@@ -7,7 +7,7 @@ void CEmptyAudioSource::SetFormat(const SoundFormat& format) {
   frame_.emplace(sfS16, true, true, format.rate, format.channels, 0, false);
 }
 
-IRawAudioFrame* CEmptyAudioSource::ReadFrame(unsigned samples) {
+IRawAudioFrame* CEmptyAudioSource::ReadSamples(unsigned samples) {
   // Cleared anew: whoever had the frame may have written into it.
   samples_.assign(size_t{samples} * frame_->GetChannels(), 0);
   *frame_->GetBuffer(0) = {reinterpret_cast<uint8_t*>(samples_.data()),

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <optional>
 #include <vector>
 
@@ -15,12 +16,18 @@ struct SoundFormat {
 class CEmptyAudioSource {
  public:
   explicit CEmptyAudioSource(const SoundFormat& format) { SetFormat(format); }
+  explicit CEmptyAudioSource(int channels)
+      : CEmptyAudioSource(SoundFormat{.channels = static_cast<unsigned>(channels)}) {}
   CEmptyAudioSource(const CEmptyAudioSource&) = delete;
   CEmptyAudioSource& operator=(const CEmptyAudioSource&) = delete;
 
   void SetFormat(const SoundFormat& format);
   unsigned GetRate() { return frame_->GetSampleRate(); }
-  IRawAudioFrame* ReadFrame(unsigned samples);  // valid until the next call
+  // Both are valid until the next call.
+  IRawAudioFrame* ReadSamples(unsigned samples);
+  IRawAudioFrame* ReadFrame(unsigned ms) {
+    return ReadSamples(std::min(ms, 1000u) * GetRate() / 1000);
+  }  // a second at most
 
  private:
   std::optional<CRawAudioFrame> frame_;

@@ -1,13 +1,9 @@
 #pragma once
 
+#include <memory>
 #include <optional>
-#include <vector>
 
-#include "platform/FrameHelpers.h"
-#include "platform/IAVComposite.h"
-#include "platform/IAVManager.h"
-#include "platform/Owned.h"
-#include "plugin/edit/SETimeLine.h"
+#include "plugin/play/CItemPainter.h"
 #include "plugin/play/CTrimedAVSource.h"
 
 namespace AVBased {
@@ -32,27 +28,20 @@ class COpenItem {
   // Frames from that many ms into the item, which is where the timeline stands at `at`.
   // replacement: the sound of the whole timeline, or null.
   void Start(unsigned offset, int at, CReplaceAudioSource* replacement, const SoundFormat& silence);
-  CTrimedAVSource& GetFrames() { return *frames_; }  // once started
+  const std::shared_ptr<ITrimedAVSource>& GetFrames() { return frames_; }  // once started
 
   // All edits of a picture that is so many ms into the item. Valid until the next call.
-  IRawVideoFrame* Draw(IRawVideoFrame* frame, int position);
+  IRawVideoFrame* Draw(IRawVideoFrame* frame, int position) {
+    return painter_ ? painter_->Draw(frame, position) : nullptr;
+  }
 
   IAVSource* GetSource() { return source_.get(); }
 
  private:
-  struct VideoEffect {
-    unsigned start, duration;
-    Owned<IVideoFilter> filter;
-  };
-
   void OpenClip(const SETimeLine& timeline, const PlayOptions& options);
   void OpenReplacement();
-  void TellPictureLength();
-  void DecodeOnOneThread();
-  IRawVideoFrame* Apply(IVideoFilter& filter, int position, IRawVideoFrame* frame) const;
-  void AddEffects();
-  void AddWaterMarks();
-  void AddWaterMark(IAVComposite& composite, const tagWaterMarkNode& watermark);
+  void SetImageImporterProperty();
+  bool IsCutByFeatures() const { return item_.trim_start_feature != 0 || item_.trim_end_feature != 0; }
 
   IAVManager& manager_;
   SETimeLineItem item_;
@@ -60,14 +49,10 @@ class COpenItem {
   const bool preview_;
   Owned<IAVSource> source_, replacementSource_;
   std::optional<CReplaceAudioSource> replacement_;
-  Owned<IDeinterlacer> deinterlacer_;
-  Owned<ICropPan> cropPan_;
-  Owned<IImageConverter> converter_;
-  std::vector<VideoEffect> effects_;
-  Owned<IVideoFilter> compositor_;
-  Owned<IRawVideoFrame> first_;  // read by Prepare
-  bool used_ = false;            // the source may stand anywhere
-  std::optional<CTrimedAVSource> frames_;
+  std::optional<CItemPainter> painter_;  // none: sound alone
+  Owned<IRawVideoFrame> first_;          // read by Prepare
+  bool used_ = false;                    // the source may stand anywhere
+  std::shared_ptr<ITrimedAVSource> frames_;
 };
 
 }  // namespace AVBased

@@ -6,13 +6,16 @@
 
 namespace AVBased {
 
-CReplaceAudioSource::CReplaceAudioSource(IAVSource* source, bool loop, int trimStart, int trimEnd,
-                                         bool required)
-    : source_(source),
-      loop_(loop),
-      required_(required),
-      trimStart_(std::max(trimStart, 0)),
-      trimEnd_(trimEnd) {}
+void CReplaceAudioSource::SetSource(IAVSource* source, bool loop, int trimStart, int trimEnd, int item,
+                                    bool timelineWide) {
+  source_ = source;
+  loop_ = loop;
+  if (trimStart >= 0) trimStart_ = trimStart;
+  if (trimEnd >= 0) trimEnd_ = trimEnd;
+  next_ = end_ = 0;
+  blockTime_ = trimStart_ * audioTicksPerMs;
+  if (!timelineWide || item == 0) Seek(0);
+}
 
 void CReplaceAudioSource::Seek(unsigned ms) {
   const int span = (trimEnd_ > 0 ? trimEnd_ : source_->GetDuration()) - trimStart_;
@@ -23,17 +26,44 @@ void CReplaceAudioSource::Seek(unsigned ms) {
   heard_ = ms > 0;
 }
 
-IRawAudioFrame* CReplaceAudioSource::ReadFrame(int64_t t100ns) {
+bool CReplaceAudioSource::HasMore() {
   while (next_ == end_) {
-    if (over_) return nullptr;
+    if (over_) return false;
     if (Fetch()) continue;
     over_ = !loop_ || !heard_;
     if (!over_) Seek(0);
   }
+  return true;
+}
+
+IRawAudioFrame* CReplaceAudioSource::ReadUpTo(int64_t t100ns) {
+  if (!HasMore()) return nullptr;
   const int64_t wanted = std::max(SamplesIn(t100ns, frame_->GetSampleRate()), int64_t{1});
   const unsigned count = static_cast<unsigned>(std::min<int64_t>(wanted, end_ - next_));
   next_ += count;
   return slice_.Cut(frame_, next_ - count, count);
+}
+
+IRawAudioFrame* CReplaceAudioSource::ReadFrame(unsigned ms) {
+  if (HasMore()) block_.SetFormat({frame_->GetSampleRate(), frame_->GetChannels()});
+  IRawAudioFrame* block = block_.ReadSamples(static_cast<unsigned>(uint64_t{ms} * block_.GetRate() / 1000));
+  unsigned room = 0, bytes = 0;
+  uint8_t* to = block->GetBuffer(0, &room);
+  const unsigned sampleBytes = block->GetChannels() * SampleFormatBytes[sfS16];
+  // Sound of another shape waits for the next block.
+  for (; room > 0 && HasMore() && frame_->GetChannels() == block->GetChannels(); room -= bytes, to += bytes) {
+    const unsigned count = std::min(room / sampleBytes, end_ - next_);
+    const uint8_t* from = slice_.Cut(frame_, next_, count)->GetBuffer(0, &bytes);
+    std::copy_n(from, bytes, to);
+    next_ += count;
+  }
+  block->SetTimeStamp(blockTime_);
+  blockTime_ += ms * audioTicksPerMs;
+  return block;
+}
+
+unsigned CReplaceAudioSource::CalcBufferDuration() const {
+  return next_ == end_ ? 0 : static_cast<unsigned>(uint64_t{end_ - next_} * 1000 / frame_->GetSampleRate());
 }
 
 bool CReplaceAudioSource::Fetch() {

@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "KavroBased/service/Guard.h"
-#include "avsrcutils/CSourceURL.h"
 #include "plugin/edit/MediaFacts.h"
 
 namespace AVBased {
@@ -34,17 +33,10 @@ CSimpleEditAVSource::CSimpleEditAVSource(IAVManager* manager, const CSimpleEditT
                                           timeline.little_endian, 3));
     if (!resampler_) ThrowPending("The sound can't be converted");
   }
-  if (timeline.mode == tmAudioAndVideo && !timeline.replace_audio_source.empty()) {
-    CSourceURL url(timeline.replace_audio_source);
-    url.SetVideoStreamID(noStream);
-    replacementSource_.reset(manager->CreateSource(
-        url.GetURL().c_str(), timeline.replace_audio_importer.c_str(), nullptr, nullptr, nullptr, nullptr));
-    // Without it the timeline is silent; the manager has logged why.
-    if (replacementSource_) {
-      replacement_.emplace(replacementSource_.get(), timeline.replace_audio_loop, 0, -1);
-      replacement_->Seek(0);
-    }
-  }
+  if (timeline.mode == tmAudioAndVideo) timeline_.LoadGlobalReplaceSource();
+  // Without it the timeline is silent; the manager has logged why.
+  if (IAVSource* sound = timeline_.replace_audio_av_source.get())
+    replacement_.emplace().SetSource(sound, timeline.replace_audio_loop, 0, -1, 0, true);
 }
 
 void* CSimpleEditAVSource::GetInterface(const char* name) {
@@ -111,7 +103,7 @@ int CSimpleEditAVSource::ReadFrame(IRawAudioFrame** audio, IRawVideoFrame** vide
       if (flags) *flags = flags_;
       PrepareNext();
       if (!ReadItem(audio, video, want)) {
-        at_ = item_->GetFrames().GetLastTimeStamp();
+        at_ = item_->GetFrames()->GetLastTimeStamp();
         LeaveItem();
         ++index_;
         offset_ = 0;
@@ -154,6 +146,7 @@ bool CSimpleEditAVSource::EnterItem() {
       item.failed = true;
       continue;
     }
+    item.trimmed_source = item_->GetFrames();
     sound_.Start(item, at_ - static_cast<int>(offset_));
     started_ = true;
     return true;
@@ -199,7 +192,7 @@ bool CSimpleEditAVSource::Tell(IAVSource* source) {
 
 bool CSimpleEditAVSource::ReadItem(IRawAudioFrame** audio, IRawVideoFrame** video, DesireType want) {
   try {
-    return item_->GetFrames().GetFrame(audio, video, want);
+    return item_->GetFrames()->GetFrame(video, audio, &position_, nullptr, want);
   } catch (...) {
     if (!options_.preview) throw;
     RecordCurrentException();
@@ -208,10 +201,9 @@ bool CSimpleEditAVSource::ReadItem(IRawAudioFrame** audio, IRawVideoFrame** vide
 }
 
 IRawVideoFrame* CSimpleEditAVSource::Finish(IRawVideoFrame* frame) {
-  const int position = frame->GetTimeStamp() - at_ + static_cast<int>(offset_);
   if (!slots_.Place(frame)) return nullptr;
   time_ = frame->GetTimeStamp();
-  return item_->Draw(frame, position);
+  return item_->Draw(frame, position_);
 }
 
 IRawAudioFrame* CSimpleEditAVSource::Finish(IRawAudioFrame* frame) {

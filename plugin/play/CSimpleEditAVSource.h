@@ -63,13 +63,13 @@ class CSimpleEditAVSource final : public IAVSource, public IAVSourcePropertySet 
   bool started_ = false;             // item_ stands where it should
   bool entered_ = false;             // as far as the listener knows
 
+  int position_ = 0;  // of the latest picture in its item, ms
   int time_ = 0, flags_ = -1;
   bool over_ = false;
   CFrameSlots slots_;
   CItemSound sound_;
   SoundFormat silence_;
   Owned<IAudioResampler> resampler_;
-  Owned<IAVSource> replacementSource_;
   std::optional<CReplaceAudioSource> replacement_;  // of the whole timeline's sound
 
   int preparedIndex_ = -1;

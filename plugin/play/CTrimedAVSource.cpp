@@ -27,23 +27,20 @@ Frame* Copy(Frame* frame) {
 
 }  // namespace
 
-CTrimedAVSource::CTrimedAVSource(IAVSource* source, Owned<IRawVideoFrame> first, const ClipSpan& span,
-                                 SimpleEditTimeLineMode mode, CReplaceAudioSource* replacement,
-                                 const SoundFormat& silence)
-    : source_(source),
-      first_(std::move(first)),
-      span_(span),
-      whole_(span.end == toTheEnd ? endless : static_cast<int>(std::max(span.end, span.start) - span.start)),
-      replacement_(replacement),
-      silence_(silence),
-      withSound_(mode != tmVideoOnly),
-      picturesGoOn_(mode != tmAudioOnly) {
+CTrimedAVSource::CTrimedAVSource(const TrimedClip& clip)
+    : clip_(clip),
+      whole_(clip.end == toTheEnd ? endless : static_cast<int>(std::max(clip.end, clip.start) - clip.start)),
+      silence_(clip.silence),
+      withSound_(clip.mode != tmVideoOnly),
+      picturesGoOn_(clip.mode != tmAudioOnly) {
   bool video = false, audio = false;
-  source->HasAV(&video, &audio);
-  soundGoesOn_ = withSound_ && !replacement && audio;
+  clip.source->HasAV(&video, &audio);
+  soundGoesOn_ = withSound_ && !clip.replacement && audio;
 }
 
-bool CTrimedAVSource::GetFrame(IRawAudioFrame** audio, IRawVideoFrame** video, DesireType want) {
+bool CTrimedAVSource::GetFrame(IRawVideoFrame** video, IRawAudioFrame** audio, int* videoPosition,
+                               long long* audioPosition, DesireType want) {
+  if (!followsDesire_) want = dtEither;
   *audio = nullptr;
   *video = nullptr;
   while (!*audio && !*video) {
@@ -75,26 +72,30 @@ bool CTrimedAVSource::GetFrame(IRawAudioFrame** audio, IRawVideoFrame** video, D
       Read(dtAudio, audio, video);
     }
   }
+  const int itemStart = clip_.at - clip_.position;
+  if (*video && videoPosition) *videoPosition = (*video)->GetTimeStamp() - itemStart;
+  if (*audio && audioPosition) *audioPosition = (*audio)->GetTimeStamp() - itemStart * audioTicksPerMs;
   return true;
 }
 
 void CTrimedAVSource::Read(DesireType want, IRawAudioFrame** audio, IRawVideoFrame** video) {
   IRawAudioFrame* sound = nullptr;
   IRawVideoFrame* picture = nullptr;
-  if (first_ && want == dtVideo) {
-    out_ = std::move(first_);
-    picture = out_.get();
-  } else if (!source_->ReadFrame(&sound, &picture, nullptr, want)) {
-    if (!source_->Eof()) ThrowPending("Reading failed");
+  const bool cached = !cached_.empty();
+  if (!(cached && want == dtVideo) && !clip_.source->ReadFrame(&sound, &picture, nullptr, want)) {
+    if (!clip_.source->Eof()) ThrowPending("Reading failed");
     soundGoesOn_ = false;
-    picturesGoOn_ = first_ != nullptr;
+    picturesGoOn_ = picturesGoOn_ && cached;
     return;
-  } else if (first_ && picture) {
-    out_ = std::exchange(first_, Owned<IRawVideoFrame>(Copy(picture)));
+  }
+  if (cached && (picture || want == dtVideo)) {
+    if (picture) cached_.emplace_back(Copy(picture));
+    out_ = std::move(cached_.front());
+    cached_.pop_front();
     picture = out_.get();
   }
   if (picture) {
-    const bool outside = picture->GetTimeStamp() - static_cast<int>(span_.start) >= whole_;
+    const bool outside = picture->GetTimeStamp() - static_cast<int>(clip_.start) >= whole_;
     if (picturesGoOn_ && TakePicture(picture)) *video = picture;
     // A source that is asked for sound and has a picture has no sound before it. Neither may this one
     // have any: a timeline above would make the same silence once more.
@@ -116,7 +117,7 @@ void CTrimedAVSource::Read(DesireType want, IRawAudioFrame** audio, IRawVideoFra
 bool CTrimedAVSource::TakePicture(IRawVideoFrame* frame) {
   const unsigned count = frame->GetDuplicatedCount(nullptr);
   const int length = static_cast<int>(frame->GetDuration() * std::max(count, 1u));
-  const int start = frame->GetTimeStamp() - static_cast<int>(span_.start), ahead = std::max(lead_, 0);
+  const int start = frame->GetTimeStamp() - static_cast<int>(clip_.start), ahead = std::max(lead_, 0);
   // A span that is empty, or ends before the pictures begin, shows one all the same.
   picturesGoOn_ = !shown_ || start + ahead < whole_;
   if (!picturesGoOn_) return false;
@@ -126,7 +127,7 @@ bool CTrimedAVSource::TakePicture(IRawVideoFrame* frame) {
   pictureStart_ = shown_ ? std::max(start + lead_, pictureStart_) : 0;
   pictureEnd_ = std::max(last ? whole_ : start + length + lead_, pictureStart_ + 1);
   shown_ = true;
-  frame->SetTimeStamp(span_.at + pictureStart_);
+  frame->SetTimeStamp(clip_.at + pictureStart_);
   if (pictureEnd_ - pictureStart_ != length) {
     frame->SetDuration(static_cast<unsigned>(pictureEnd_ - pictureStart_));
     if (count > 1) frame->SetDuplicatedCount(1, 0);
@@ -138,7 +139,7 @@ bool CTrimedAVSource::TakePicture(IRawVideoFrame* frame) {
 IRawAudioFrame* CTrimedAVSource::TakeSound(IRawAudioFrame* frame) {
   const unsigned rate = frame->GetSampleRate();
   const int64_t count = frame->GetSamplesCount(), now = GetSoundTime(), whole = whole_ * audioTicksPerMs;
-  const int64_t place = frame->GetTimeStamp() - span_.start * audioTicksPerMs;
+  const int64_t place = frame->GetTimeStamp() - clip_.start * audioTicksPerMs;
   int64_t first = 0, end = std::min(count, SamplesIn(whole - place, rate));
   if (end <= 0) {
     soundGoesOn_ = false;
@@ -166,14 +167,14 @@ IRawAudioFrame* CTrimedAVSource::TakeSound(IRawAudioFrame* frame) {
 
 IRawAudioFrame* CTrimedAVSource::MakeSound() {
   const int64_t length = std::min(missingUntil_ - GetSoundTime(), blockLength);
-  IRawAudioFrame* frame = replacement_ ? replacement_->ReadFrame(length) : nullptr;
-  if (!frame) frame = silence_.ReadFrame(static_cast<unsigned>(SamplesIn(length, silence_.GetRate())));
+  IRawAudioFrame* frame = clip_.replacement ? clip_.replacement->ReadUpTo(length) : nullptr;
+  if (!frame) frame = silence_.ReadSamples(static_cast<unsigned>(SamplesIn(length, silence_.GetRate())));
   return StampSound(frame);
 }
 
 IRawAudioFrame* CTrimedAVSource::StampSound(IRawAudioFrame* frame) {
   const int64_t time = GetSoundTime();
-  frame->SetTimeStamp(span_.at * audioTicksPerMs + time);
+  frame->SetTimeStamp(clip_.at * audioTicksPerMs + time);
   if (frame->GetSampleRate() != rate_) {
     rateSince_ = time;
     samples_ = 0;

@@ -306,6 +306,47 @@ TEST_F(PlayTimeLine, AnEmptySpanShowsOnePicture) {
   EXPECT_TRUE(played.finished);
 }
 
+TEST_F(PlayTimeLine, FindsItemsByTimeAndPassesOverFailedOnes) {
+  Add("a", 1000, 3000);
+  Add("missing");
+  Add("b", 500, 1500);
+  line.ReloadAVInfo();
+  for (const auto& [time, item, place] :
+       {std::tuple(0u, 0, 1000), {2000u, 0, 3000}, {2001u, 2, 501}, {3001u, -1, 0}}) {
+    int index = -1, position = -1;
+    EXPECT_EQ(line.GetItemFromTime(&index, time, &position) != nullptr, item >= 0);
+    EXPECT_EQ(std::pair(index, position), std::pair(item, place)) << time;
+  }
+  int index = -1;
+  EXPECT_EQ(line.GetNextItem(&line.items.front(), &index), &line.items.back());
+  EXPECT_EQ(line.GetNextItem(&line.items.back(), &index), nullptr);
+  EXPECT_EQ(index, 2);
+  EXPECT_TRUE(line.SetItemSourceDesireFromPlayer(-1, true));
+  EXPECT_FALSE(line.SetItemSourceDesireFromPlayer(3, true));
+
+  line.SetTimeLineReplaceAudio("a", nullptr, false);
+  line.LoadGlobalReplaceSource();
+  EXPECT_TRUE(line.replace_audio_av_source);
+  EXPECT_FALSE(CSimpleEditTimeLine(line).replace_audio_av_source);
+}
+
+TEST_F(PlayTimeLine, AReplacementComesInBlocksOfTheLengthAskedFor) {
+  const Owned<IAVSource> song(
+      manager.CreateSource("a?vstreamid=-1", nullptr, nullptr, nullptr, nullptr, nullptr));
+  for (const bool loop : {false, true}) {
+    CReplaceAudioSource sound;
+    sound.SetSource(song.get(), loop, 100, 200, 0, false);
+    sound.ReadFrame(66);
+    IRawAudioFrame* block = sound.ReadFrame(66);
+    EXPECT_EQ(block->GetTimeStamp(), 166 * audioTicksPerMs);
+    ASSERT_EQ(block->GetSamplesCount(), 66u * 48);
+    unsigned bytes = 0;
+    const auto* samples = reinterpret_cast<const int16_t*>(block->GetBuffer(0, &bytes));
+    EXPECT_EQ(samples[0], 166 * 48 + 1);
+    EXPECT_EQ(samples[2 * 34 * 48], loop ? 100 * 48 + 1 : 0);
+  }
+}
+
 TEST_F(PlayTimeLine, AnImporterRenewsItsLatestSourceAsLongAsThatLives) {
   Add("a", 0, 400);
   const Owned<IAVImporter> importer(manager.CreateImporterByFile(Save().c_str()));

@@ -3,12 +3,15 @@
 
 #include <cstring>
 #include <functional>
+#include <numeric>
 
+#include "avsrcutils/MultiUtils.h"
 #include "platform/IAVManager.h"
 #include "platform/ISimpleEditTimeLine.h"
 #include "platform/Owned.h"
 #include "platform/media/import/Clips.h"
 #include "plugin/FlashesAndClicks.h"
+#include "plugin/play/CAccruateTrimedAVSource.h"
 
 using namespace AVBased;
 using namespace played;
@@ -30,6 +33,24 @@ class RealClips : public testing::Test {
     EXPECT_TRUE(line->SaveToFile(path.c_str()));
     line->ClearItems();
     return path;
+  }
+
+  // Eight seconds in which picture n has the brightness 20 + n, with two sounds and a subtitle at 2.5 s.
+  static std::string Counting() {
+    const std::string subtitles =
+        MakeClip("words.srt", "-f srt -i 'data:,1\n00:00:02,500 --> 00:00:04,500\nHello\n'");
+    return MakeClip(
+        "counting.mkv",
+        "-f lavfi -i color=s=64x48:d=8,format=yuv420p,geq=20+N:128:128 -f lavfi -i sine=d=8:r=48000 "
+        "-f lavfi -i sine=d=8:r=8000 -i " +
+            subtitles + " -map 0 -map 1 -map 2 -map 3 -c:v ffv1 -g 1 -c:a pcm_s16le");
+  }
+
+  Owned<IAVSource2> OpenStreams(const std::string& name) {
+    const std::string path = Save(name);
+    const Owned<IAVImporter> opened(Manager()->CreateImporterByFile(path.c_str()));
+    std::filesystem::remove(path);
+    return Owned<IAVSource2>(opened->CreateRawSource2(0, nullptr, 0));
   }
 
   Owned<IAVImporter> importer;
@@ -165,4 +186,129 @@ TEST_F(RealClips, WhatIsGoneIsAnErrorForADiscAndNoneForAPreview) {
     std::filesystem::remove(path);
   }
   std::filesystem::remove(broken);
+}
+
+TEST_F(RealClips, PicturesAreFoundByWhatTheyShow) {
+  const auto feature = [](int picture) { return 48 * (20 + picture); };
+  struct Case {
+    unsigned start, end;
+    int startFeature, endFeature, first, last;
+  };
+  const Case cases[] = {
+      {4000, 5000, feature(103), feature(130), 103, 130},
+      {1000, 2000, feature(20) + 9, 0, 20, 49},                    // nearly the same, near its time
+      {4000, 5000, feature(50), feature(190), 50, 190},            // the same, far from it
+      {4000, 5000, feature(50) + 1, feature(125) + 10, 100, 124},  // not found: the times hold
+  };
+  for (const Case& c : cases) {
+    // Each is cut alike wherever it stands.
+    for (int i = 0; i < 2; ++i)
+      line->InsertItem(-1, Counting().c_str(), nullptr, c.start, c.end, c.startFeature, c.endFeature);
+    line->SetFrameRate(25);
+    const std::string path = Save("features.qvl");
+    const Played all =
+        Play(OpenSource(path).get(), [](IRawVideoFrame* frame) { return Brightness(frame) - 20; });
+    std::filesystem::remove(path);
+    EXPECT_TRUE(all.finished) << all.error;
+    const size_t count = static_cast<size_t>(c.last - c.first + 1);
+    ASSERT_EQ(all.pictures.size(), 2 * count) << c.first;
+    for (size_t i = 0; i < 2 * count; ++i)
+      ASSERT_EQ(all.pictures[i].source, c.first + static_cast<int>(i % count));
+    ExpectConstantRate(all, 25);
+    ExpectUnbroken(all);
+    EXPECT_NEAR(all.GetSoundEnd(), 80.0 * count, 1);
+  }
+}
+
+TEST(AccurateTrim, CopiesAPartOfASound) {
+  std::vector<int16_t> samples(80);
+  std::iota(samples.begin(), samples.end(), 0);
+  CRawAudioFrame sound(sfS16, true, true, 8000, 1, 0, false);
+  *sound.GetBuffer(0) = {reinterpret_cast<uint8_t*>(samples.data()), 160};
+  for (const auto& [from, to, count] : {std::tuple(2, -1, 64u), {2, 5, 24u}, {2, 50, 64u}, {2, -7, 0u}}) {
+    const Owned<IRawAudioFrame> part(CAccruateTrimedAVSource::TrimAudioFrame(&sound, from, to));
+    ASSERT_EQ(part->GetSamplesCount(), count);
+    EXPECT_EQ(part->GetTimeStamp(), 2 * audioTicksPerMs);
+    unsigned bytes = 0;
+    if (count > 0) {
+      EXPECT_EQ(*part->GetBuffer(0, &bytes), 16);
+    }
+  }
+}
+
+TEST_F(RealClips, SeveralStreamsAreCutAndJoinedTogether) {
+  const std::string url = Counting() +
+                          "?movieid=0&vstreamid=0&compress=0&astreamid=1&compress=0&astreamid=2&compress=1&"
+                          "subtitleid=3&compress=1";
+  Add(url, 0, toTheEnd);
+  const std::string nested = Save("inner.qvl");
+  for (const DesireType want : {dtEither, dtVideo, dtAudio}) {
+    Add(url, 2000, 3000);
+    line->InsertItemVideoEffect(0, 0, "invert", nullptr, nullptr);
+    Add(nested, 4000, 6000);
+    line->SetFrameRate(25);
+    const Owned<IAVSource2> source = OpenStreams("streams.qvl");
+    ASSERT_TRUE(source) << GetKavroException()->GetExceptionMsg();
+    EXPECT_EQ(source->GetDuration(), 3000);
+    AudioFrameInfo copied;
+    EXPECT_TRUE(source->GetAudioFrameInfoByIndex(2, &copied) && copied.rate == 8000);
+
+    int pictures = 0;
+    long long samples = 0, packets = 0;
+    std::vector<std::pair<long long, long long>> subtitles;
+    for (FrameInfo frame; source->ReadFrame(&frame, want, -1);) {
+      const long long ms = TimeOf(frame) / audioTicksPerMs;
+      if (frame.stream == 0) {
+        EXPECT_EQ(ms, 40 * pictures);
+        EXPECT_NEAR(Brightness(static_cast<IRawVideoFrame*>(frame.frame)),
+                    pictures < 25 ? 251 - 70 - pictures : 95 + pictures, pictures < 25);
+        ++pictures;
+      } else if (frame.stream == 1) {
+        EXPECT_NEAR(ms, samples / 48, 2);
+        samples += static_cast<IRawAudioFrame*>(frame.frame)->GetSamplesCount();
+      } else if (frame.stream == 2) {
+        EXPECT_NEAR(ms, packets, 128);  // a packet's length
+        packets += 128;
+      } else {
+        subtitles.emplace_back(ms,
+                               static_cast<ICompressedFrame*>(frame.frame)->GetDuration() / audioTicksPerMs);
+      }
+    }
+    EXPECT_TRUE(source->Eof()) << GetKavroException()->GetExceptionMsg();
+    EXPECT_EQ(pictures, 75);
+    EXPECT_NEAR(samples, 3 * 48000, 96);
+    EXPECT_NEAR(packets, 3000, 128);
+    EXPECT_THAT(subtitles, testing::ElementsAre(testing::Pair(500, 500), testing::Pair(1000, 500)));
+  }
+  std::filesystem::remove(nested);
+}
+
+TEST_F(RealClips, NoItemOfSeveralStreamsIsPassedOver) {
+  const std::string streams = "?movieid=0&vstreamid=0&compress=1";
+  const std::pair<std::string, const char*> cases[] = {{"/gone/film.mkv" + streams, "/gone/film.mkv"},
+                                                       {Counting() + "?movieid=0", "Bad Params"},
+                                                       {Counting() + "?vstreamid=0", "movieID is null"}};
+  for (const auto& [url, reason] : cases) {
+    Add(Counting() + streams, 0, 200);
+    Add(url, 0, 200);
+    const Owned<IAVSource2> source = OpenStreams("broken.qvl");
+    int pictures = 0;
+    for (FrameInfo frame; source->ReadFrame(&frame, dtEither, -1);) ++pictures;
+    EXPECT_EQ(pictures, 5);
+    EXPECT_FALSE(source->Eof());
+    EXPECT_THAT(GetKavroException()->GetExceptionMsg(), testing::HasSubstr(reason));
+  }
+  EXPECT_FALSE(OpenStreams("empty.qvl"));
+  EXPECT_EQ(GetKavroException()->GetExceptionCode(), e_EndOfTimeline);
+
+  // What is told of an item is not looked up, so this one is only found out when it is played.
+  const std::string self = Save("self.qvl");
+  const SEItemAVInfo facts{200, 64, 48, 1, 25, 48000, 2, 0};
+  Add(self, 0, 200);
+  line->TellMeItemAVInfo(0, &facts);
+  Save("self.qvl");
+  Add(self, 0, 200);
+  EXPECT_FALSE(OpenStreams("outer.qvl"));
+  EXPECT_THAT(GetKavroException()->GetExceptionMsg(), testing::HasSubstr("contains itself"));
+  std::filesystem::remove(self);
 }
