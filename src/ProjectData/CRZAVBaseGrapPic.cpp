@@ -3,6 +3,7 @@
 #include <QImage>
 
 #include "KavroBased/service/Guard.h"
+#include "ProjectData/Pending.h"
 #include "QtBased/DevUtils/Pictures.h"
 #include "platform/FrameHelpers.h"
 #include "platform/Owned.h"
@@ -18,22 +19,22 @@ CRZAVBaseGrapPic::CRZAVBaseGrapPic(AVBased::IAVSource* source, unsigned ms, bool
 CRZAVBaseGrapPic::CRZAVBaseGrapPic(AVBased::IRawVideoFrame* frame) : m_frame(NotNull(frame)) {}
 
 AVBased::IRawVideoFrame* ReadPictureAt(AVBased::IAVSource* source, unsigned ms) {
+  GetKavroException()->Clear();
   source->Seek(ms);
   AVBased::IRawVideoFrame* frame = nullptr;
   for (int reads = 0; !frame && reads < 100; ++reads) {
     AVBased::IRawAudioFrame* sound = nullptr;
     if (!source->ReadFrame(&sound, &frame, nullptr, AVBased::dtVideo)) break;
   }
-  if (!frame) ThrowPending("There is no picture at " + std::to_string(ms) + " ms");
-  return frame;
+  return source->Eof() ? NotNull(frame) : NotNullOrPending(frame);
 }
 
 void CRZAVBaseGrapPic::Grab(unsigned ms) {
   m_frame = nullptr;  // it ends with the next call of its source, even if that finds no other
   m_frame = ReadPictureAt(NotNull(m_source), ms);
   if (!m_deinterlace) return;
-  if (const Owned<IDeinterlacer> deinterlacer(CreateImageDeinterlace()); deinterlacer)
-    deinterlacer->ProcessInPlace(m_frame);
+  const Owned<IDeinterlacer> deinterlacer(NotNullOrPending(CreateImageDeinterlace()));
+  deinterlacer->ProcessInPlace(m_frame);
 }
 
 bool CRZAVBaseGrapPic::SetGrapTimePoint(unsigned ms) {
@@ -54,8 +55,6 @@ bool CRZAVBaseGrapPic::grapPicAndSaveTo(const char* path, RZImageFormatType form
 
 bool CRZAVBaseGrapPic::Save(const char* path, RZImageFormatType format, const rect_t* rect, int width,
                             int height) {
-  static constexpr const char* names[] = {"BMP", "GIF", "JPG",  "JPEG", "MNG", "PNG", "PBM",
-                                          "PGM", "PPM", "TIFF", "XBM",  "XPM", "SVG", "TGA"};
   return Guard(false, [&] {
     GetKavroException()->Clear();
     NotNull(path);
@@ -65,17 +64,30 @@ bool CRZAVBaseGrapPic::Save(const char* path, RZImageFormatType format, const re
     if (height == -1) height = static_cast<int>(frameHeight);
 
     const Owned<IImageConverter> converter(CreateImageConverterEx(AVBased::pfBGRA, width, height, 1));
-    AVBased::IRawVideoFrame* frame = converter ? converter->Convert(m_frame) : nullptr;
-    if (!frame) ThrowPending("The picture can't be converted");
+    AVBased::IRawVideoFrame* frame = NotNullOrPending(NotNullOrPending(converter.get())->Convert(m_frame));
     unsigned stride = 0;
-    const uint8_t* pixels = frame->GetBuffer(0, nullptr, &stride, nullptr);
-    QImage picture(pixels, width, height, static_cast<int>(stride), QImage::Format_RGB32);
-    if (rect)
-      picture = picture.copy(static_cast<int>(rect->left), static_cast<int>(rect->top),
-                             static_cast<int>(rect->right - rect->left),
-                             static_cast<int>(rect->bottom - rect->top));
-    if (!m_frame->IsTopDown()) picture = picture.mirrored();
-    SavePicture(picture, QString::fromUtf8(path), names[format]);
+    uint8_t* pixels = frame->GetBuffer(0, nullptr, &stride, nullptr);
+    RawFrameSaveToFile(pixels, m_frame->IsTopDown(), frame->GetTotalSize(), width, height, stride, path,
+                       format,
+                       rect ? *rect : rect_t{0, 0, static_cast<float>(width), static_cast<float>(height)});
     return true;
   });
+}
+
+void RawFrameSaveToFile(void* pixels, bool topDown, unsigned totalSize, unsigned width, unsigned height,
+                        unsigned pitch, const char* path, RZImageFormatType format) {
+  RawFrameSaveToFile(pixels, topDown, totalSize, width, height, pitch, path, format,
+                     {0, 0, static_cast<float>(width), static_cast<float>(height)});
+}
+
+void RawFrameSaveToFile(void* pixels, bool topDown, unsigned, unsigned width, unsigned height, unsigned pitch,
+                        const char* path, RZImageFormatType format, rect_t rect) {
+  static constexpr const char* names[] = {"BMP", "GIF", "JPG",  "JPEG", "MNG", "PNG", "PBM",
+                                          "PGM", "PPM", "TIFF", "XBM",  "XPM", "SVG", "TGA"};
+  const QImage whole(static_cast<const uchar*>(pixels), static_cast<int>(width), static_cast<int>(height),
+                     pitch, QImage::Format_RGB32);
+  const QImage part =
+      whole.copy(static_cast<int>(rect.left), static_cast<int>(rect.top),
+                 static_cast<int>(rect.right - rect.left), static_cast<int>(rect.bottom - rect.top));
+  SavePicture(topDown ? part : part.mirrored(), QString::fromUtf8(path), names[format]);
 }

@@ -23,6 +23,13 @@ enum RZImageFormatType {
 // The picture on screen at that time, which stays the source's until its next call. Throws without one.
 AVBased::IRawVideoFrame* ReadPictureAt(AVBased::IAVSource* source, unsigned ms);
 
+// Writes rows of 32-bit pixels, pitch bytes apart, as an opaque picture: all, or what is in rect. Throws when
+// that fails.
+void RawFrameSaveToFile(void* pixels, bool topDown, unsigned totalSize, unsigned width, unsigned height,
+                        unsigned pitch, const char* path, RZImageFormatType format);
+void RawFrameSaveToFile(void* pixels, bool topDown, unsigned totalSize, unsigned width, unsigned height,
+                        unsigned pitch, const char* path, RZImageFormatType format, rect_t rect);
+
 // Saves single pictures of a film. It owns neither source nor frame and is used by one thread at a time.
 class CRZAVBaseGrapPic {
  public:

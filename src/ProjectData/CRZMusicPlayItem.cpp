@@ -9,7 +9,7 @@ namespace {
 
 Owned<AVBased::IAVImporter> OpenMusic(AVBased::IAVManager* manager, const QString& path) {
   Owned<AVBased::IAVImporter> importer(NotNull(manager)->CreateImporterByName("FFImporter"));
-  if (!importer || !importer->Open(path.toUtf8())) ThrowPending("Can't open " + path.toStdString());
+  if (!NotNull(importer.get())->Open(path.toUtf8())) ThrowPending("Can't open " + path.toStdString());
   return importer;
 }
 
@@ -48,7 +48,7 @@ bool CRZMusicPlayItem::SetMusicFile(QString path) {
     const AVBased::StreamInfo* sound =
         std::find_if(static_cast<const AVBased::StreamInfo*>(movie->streams), end,
                      [](const AVBased::StreamInfo& stream) { return stream.type == AVBased::stAudio; });
-    if (sound == end) Throw(e_MissingStream, "There is no sound in " + path.toStdString());
+    NotNull(sound == end ? nullptr : sound);
 
     m_path = path;
     m_duration = sound->duration;
@@ -85,7 +85,7 @@ bool CRZMusicPlayItem::UpdateAVSource() {
     if (m_source) return true;
     if (!OpenImporter()) return false;
     m_source.reset(m_importer->CreateRawSource(m_movie, AVBased::noStream, m_stream));
-    if (!m_source) ThrowPending("Can't play " + m_path.toStdString());
+    NotNull(m_source.get());
     m_outdated = false;
     return true;
   });

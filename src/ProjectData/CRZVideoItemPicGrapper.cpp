@@ -22,11 +22,10 @@ Size OutputSize(CRZVideoItem* item, int width, int height, bool keepAspect, bool
 }
 
 Owned<AVBased::IAVSource> OpenForPictures(CRZVideoItem* item) {
-  if (!NotNull(item)->OpenImporter()) ThrowPending("The film can't be opened");
-  Owned<AVBased::IAVSource> source(item->GetImporter()->CreateRawSource(
-      item->GetCurMovieID(), item->GetCurVideoStreamID(), AVBased::noStream));
-  if (!source) ThrowPending("The film can't be played");
-  return source;
+  NotNull(item)->OpenImporter();
+  return Owned<AVBased::IAVSource>(
+      NotNull(NotNull(item->GetImporter())
+                  ->CreateRawSource(item->GetCurMovieID(), item->GetCurVideoStreamID(), AVBased::noStream)));
 }
 
 }  // namespace

@@ -41,6 +41,12 @@ bool HasSound(const CRZVideoItem& film) {
   return source && source->ReadFrame(&sound, &none, nullptr, AVBased::dtAudio);
 }
 
+// Where the grabber knows no reason, the user is told more than "Bad pointer".
+[[noreturn]] void ThrowNoPicture() {
+  if (GetKavroException()->GetExceptionCode() == e_BadPointer) GetKavroException()->Clear();
+  ThrowPending("There is no picture in it");
+}
+
 void OpenFilm(AVBased::IAVManager* manager, RZImportedFile& file) {
   auto film = std::make_unique<CRZVideoItem>();
   film->SetAVManager(manager);
@@ -58,12 +64,12 @@ void OpenFilm(AVBased::IAVManager* manager, RZImportedFile& file) {
   const QString thumbnail = film->GetThumbnailPicPath();
   if (IsPhoto(*film)) {
     if (!GrapVideoItemPic(film.get(), 0, thumbnail.toStdString(), e_PNG, 0, 768, true, true))
-      ThrowPending("There is no picture in it");
+      ThrowNoPicture();
     return OpenPicture(manager, file, thumbnail);
   }
   if (film->GetStreamCount(AVBased::stVideo)) {
     if (!GrapVideoItemPic(film.get(), 0, thumbnail.toStdString(), e_PNG, 640, 480, true, true))
-      ThrowPending("There is no picture in it");
+      ThrowNoPicture();
   } else {
     if (!HasSound(*film))
       Throw(e_MissingStream, "There is neither picture nor sound in it that can be decoded");

@@ -38,7 +38,7 @@ TEST(Music, RefusesWhatHasNoSoundAndKeepsTheOldFile) {
   const QString tone = Clip("short.wav", "-f lavfi -i sine=duration=0.5");
   ASSERT_TRUE(music.SetMusicFile(tone));
   EXPECT_FALSE(music.SetMusicFile(Clip("silent.mp4", "-f lavfi -i testsrc=duration=1 -pix_fmt yuv420p")));
-  EXPECT_STRNE(GetKavroException()->GetExceptionMsg(), "");
+  EXPECT_EQ(GetKavroException()->GetExceptionCode(), e_BadPointer);
   EXPECT_FALSE(music.SetMusicFile("/none.mp3"));
   EXPECT_EQ(music.GetMusicFile(), tone);
   music.SetTrimEndPoint(0.1);
