@@ -76,6 +76,26 @@ TEST_F(Background, APortionIsCutAndFittedToThePageAndComesBackAsItWas) {
   EXPECT_EQ(hands.Time("edtEndTime"), 44);
 }
 
+TEST_F(Background, FilmsOfEveryShapePlayAsTheEditorShowsThem) {
+  const QString upright = Clip("upright.mp4", "-f lavfi -i smptebars=s=320x180:d=2 -pix_fmt yuv420p");
+  const QString films[] = {
+      Clip("phone.mp4", ("-i " + upright + " -c copy -metadata:s:v rotate=90").toUtf8()),
+      Clip("tape.mpg", "-f lavfi -i smptebars=s=720x576:d=2 -aspect 16:9 -c:v mpeg2video -flags +ilme+ildct"),
+      Clip("odd ?&.webm",
+           "-f lavfi -i smptebars=s=320x180:d=2,scale=333:101,setsar=1 -f lavfi -i sine=d=4 -c:v vp8 "
+           "-deadline realtime"),
+      Clip("photo.jpg", "-f lavfi -i smptebars=s=300x400 -frames:v 1")};
+  for (const QString& film : films) {
+    Hands hands = Open();
+    hands.ChooseVideo(film);
+    ASSERT_TRUE(hands.Ok()) << film.toStdString();
+    Take();
+    const QImage view(page.GetViewPicFilePath());
+    const auto source = OpenSource(page.GetQvlFilePath().toStdString());
+    EXPECT_LT(Difference(PictureOf(source.get(), 1500).scaled(view.size()), view), 8) << film.toStdString();
+  }
+}
+
 TEST_F(Background, OneFrameIsTheOneOnScreenAndStaysIt) {
   // Anamorphic, and each picture four steps brighter than the one before.
   const QString film =
