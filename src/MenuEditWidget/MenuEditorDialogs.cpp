@@ -3,7 +3,6 @@
 #include "MenuEditWidget/dialogs/VRZBGFrameSettingDlg.h"
 #include "MenuEditWidget/dialogs/VRZBGMusicSettingDlg.h"
 #include "MenuEditWidget/dialogs/VRZCustomThumbnailDlg.h"
-#include "MenuEditWidget/items/VRZMenuPicItem.h"
 
 // The page editor's dialogs. Each works on a copy. While one is open an import may go on, and replace the
 // very page that it was opened for.
@@ -54,6 +53,5 @@ void VRZMenuEditWidget::slot_CustomizeThumbnail() {
     emit signal_ThumbnailApplyToAll(m_thumbnailDialog->GetThumbnailItem());
   else if (CRZMenuThumbnail* thumbnail = PicItemOf(elem) ? ThumbnailOf(elem) : nullptr)
     thumbnail->SetThumbnailInfo(m_thumbnailDialog->GetThumbnailItem());
-  for (QGraphicsItem* one : m_ground->childItems())
-    if (auto* item = dynamic_cast<VRZMenuPicItem*>(one)) ShowThumbnail(item);
+  slot_UpdateThumbnails();
 }

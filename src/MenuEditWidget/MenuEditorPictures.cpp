@@ -43,6 +43,11 @@ void VRZMenuEditWidget::ShowThumbnail(VRZMenuPicItem* item) {
   item->update();
 }
 
+void VRZMenuEditWidget::slot_UpdateThumbnails() {
+  for (QGraphicsItem* one : m_ground->childItems())
+    if (auto* item = dynamic_cast<VRZMenuPicItem*>(one)) ShowThumbnail(item);
+}
+
 CRZMenuThumbnail* VRZMenuEditWidget::ThumbnailOf(CRZMenuVisibleElem* elem) {
   if (const auto* button = dynamic_cast<CRZMenuThumbnailButton*>(elem)) return button->GetThumbnailItem();
   return dynamic_cast<CRZMenuThumbnail*>(elem);

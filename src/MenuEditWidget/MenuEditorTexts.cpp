@@ -1,4 +1,6 @@
+#include <QAbstractTextDocumentLayout>
 #include <QGraphicsView>
+#include <QTextDocument>
 
 #include "Components/VRZMenuBGItem.h"
 #include "MenuEditWidget/VRZFontDlg.h"
@@ -31,6 +33,8 @@ VRZMenuTextItem* VRZMenuEditWidget::AddTextItem(CRZMenuText* text, VRZMenuPicIte
   connect(item, &VRZMenuTextItem::signal_RemoveTextItem, this, [=, this] { Remove(item); });
   connect(item, &VRZMenuTextItem::signal_ShowFontDialog, this,
           [=, this](bool show) { show ? ShowFontDialog(item) : hideFontDialog(); });
+  connect(item->document()->documentLayout(), &QAbstractTextDocumentLayout::documentSizeChanged, this,
+          [=, this] { MakeWayFor(item); });
   return item;
 }
 
@@ -91,9 +95,19 @@ void VRZMenuEditWidget::ShowFontDialog(VRZMenuTextItem* item) {
   m_scene->setFocusItem(item);
 }
 
+// A text must not grow under the panel.
+void VRZMenuEditWidget::MakeWayFor(const VRZMenuTextItem* item) {
+  if (item->isSelected() && m_fontPanel->geometry().intersects(OnScreen(item)))
+    m_fontPanel->move(calculateFontDlgPos(item));
+}
+
+QRect VRZMenuEditWidget::OnScreen(const VRZMenuTextItem* item) const {
+  return m_view->mapFromScene(item->sceneBoundingRect()).boundingRect().translated(m_view->pos());
+}
+
 // Beside the text, else below it, else above it; always within the editor.
 QPoint VRZMenuEditWidget::calculateFontDlgPos(const VRZMenuTextItem* item) const {
-  const QRect text = m_view->mapFromScene(item->sceneBoundingRect()).boundingRect().translated(m_view->pos());
+  const QRect text = OnScreen(item);
   const QSize room = size() - m_fontPanel->size();
   QPoint pos(text.right() + 1, text.top());
   if (pos.x() > room.width())

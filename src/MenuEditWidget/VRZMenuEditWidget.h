@@ -47,6 +47,7 @@ class VRZMenuEditWidget final : public QFrame {
  public slots:
   void slot_SetMenuData(CRZMenuItem* page);  // null: none, and nothing is shown
   void slot_UpdateMenuContent() { UpdateMenuContent(); }
+  void slot_UpdateThumbnails();  // their pictures only: what the user is doing goes on
   void slot_EnalbeMenuStateChanged(bool on);
   void slot_ChangeDVDRatio(DVDFrameRatio ratio);  // asks first
   void slot_ContentNodeSeletionChanged(CRZMenuContentNode* node);
@@ -119,6 +120,8 @@ class VRZMenuEditWidget final : public QFrame {
   void StorePlace(VRZMenuTextItem* item);
   void Remove(VRZMenuTextItem* item);
   void ShowFontDialog(VRZMenuTextItem* item);
+  void MakeWayFor(const VRZMenuTextItem* item);
+  QRect OnScreen(const VRZMenuTextItem* item) const;
   QPoint calculateFontDlgPos(const VRZMenuTextItem* item) const;
   void Restyle(const std::function<void(CRZMenuText&)>& change);
 

@@ -31,6 +31,8 @@ CMenuEditing::CMenuEditing(QWidget* window, AVBased::IAVManager* media, CProject
   SetUpStructure(project);
   SetUpEditor(&project.menus);
   SetUpStyles(&project.menus, &project.templates);
+  QObject::connect(&project.sources, &CRZMediaSrcMgr::signal_ChapterPictureTaken, m_page.GetMenuEditWidget(),
+                   &Editor::slot_UpdateThumbnails);
 
   const QString pictures =
       QCoreApplication::applicationDirPath() + "/" +
