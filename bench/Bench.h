@@ -9,6 +9,7 @@
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
+#include <ctime>
 #include <string>
 #include <vector>
 
@@ -68,6 +69,12 @@ inline void MakeFilm(const std::string& path, int seconds) {
   Run("ffmpeg -v error -y -f lavfi -i testsrc2=s=1920x1080:r=25" + length +
       ",noise=alls=8:allf=t -f lavfi -i sine=440:r=48000" + length +
       " -ac 2 -c:v libx264 -preset veryfast -b:v 10M -c:a aac " + path);
+}
+
+inline double OwnMs() {  // of this thread's processor, which other work on the machine changes little
+  timespec time;
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+  return static_cast<double>(time.tv_sec) * 1e3 + static_cast<double>(time.tv_nsec) / 1e6;
 }
 
 // Prints how long `ours` takes for each second of `theirs`, also in seconds of all processors, which other

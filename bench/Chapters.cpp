@@ -5,16 +5,6 @@
 #include "Bench.h"
 #include "ProjectMgr/CRZMediaSrcMgr.h"
 
-namespace {
-
-double OwnMs() {  // of this thread's processor, which other work on the machine changes little
-  timespec time;
-  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-  return static_cast<double>(time.tv_sec) * 1e3 + static_cast<double>(time.tv_nsec) / 1e6;
-}
-
-}  // namespace
-
 int main() {
   const CBenchFolder folder;
   MakeFilm(folder / "film.mp4", 20);
