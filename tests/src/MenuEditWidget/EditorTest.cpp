@@ -1,0 +1,152 @@
+#include <QMimeData>
+
+#include "EditedDisc.h"
+
+namespace {
+
+using Elem = CRZMenuVisibleElem;
+
+TEST(MenuEditor, ShowsWhatTheDiscWillShow) { CEditedDisc("paper-garden", true, true); }
+
+TEST(MenuEditor, LeavesADiscThatPlaysWhenAButtonIsDraggedOffThePage) {
+  MenuUser user("menu 2; film");
+  const auto* scene =
+      static_cast<CRZMenuTextButton*>(user.menus.GetMainMenu()->GetVisibleElems(Elem::e_TextButton).at(1));
+  user.Drag(user.Edge(scene->GetTextItem()), {-500, 0});
+  ASSERT_LT(scene->GetElemRect().right(), 0);
+  user.project.Run("run");
+  CDiscPlayer player(user.Disc());
+  player.Press(1);
+  player.Screen();
+  EXPECT_EQ(player.Title(), 1);
+}
+
+TEST(MenuEditor, ResizesByTheCornersInShapeAndWithinLimits) {
+  MenuUser user("film");
+  Elem* thumbnail = user.menus.GetMainMenu()->GetVisibleElems(Elem::e_Thumbnail).at(0);
+  const QRect home(300, 200, 100, 50);
+  const struct {
+    QPoint corner, way;
+    QRect after;
+  } cases[] = {
+      {{400, 250}, {20, 5}, {300, 200, 120, 60}},
+      {{300, 200}, {-20, -5}, {280, 190, 120, 60}},
+      {{400, 200}, {2, -25}, {300, 175, 150, 75}},
+      {{300, 250}, {20, -30}, {320, 200, 80, 40}},
+      {{400, 250}, {3, 3}, home},                       // too short a way
+      {{400, 250}, {-50, 0}, home},                     // the side that shrinks less decides
+      {{400, 250}, {-90, -45}, {300, 200, 55, 28}},     // as far as it was allowed on the way
+      {{400, 250}, {310, 0}, {300, 200, 255, 128}},     // likewise
+      {{350, 225}, {-330, -210}, {-30, -10, 100, 50}},  // moved, and nothing holds it on the page
+  };
+  for (const auto& [corner, way, after] : cases) {
+    thumbnail->SetHome(home);
+    user.editor->slot_UpdateMenuContent();
+    user.Drag(corner, way);
+    const QRect now = thumbnail->GetElemRect();
+    EXPECT_LE((now.topLeft() - after.topLeft()).manhattanLength() +
+                  (now.bottomRight() - after.bottomRight()).manhattanLength(),
+              3)
+        << testing::PrintToString(std::array{way.x(), way.y(), now.x(), now.y(), now.width(), now.height()});
+  }
+}
+
+TEST(MenuEditor, StylesOneTextOrAllOfThePage) {
+  MenuUser user("film");
+  const CRZMenuItem* main = user.menus.GetMainMenu();
+  const auto* heading = static_cast<CRZMenuText*>(main->GetVisibleElems(Elem::e_Text).at(0));
+  CRZMenuText* label =
+      static_cast<CRZMenuTextButton*>(main->GetVisibleElems(Elem::e_TextButton).at(0))->GetTextItem();
+  const QFont labelsOwn = label->GetFont();
+  CRZMenuText* text = user.AddText(main);
+  text->SetFaceName("Not installed");
+  user.editor->slot_UpdateMenuContent();
+
+  user.Click(user.Inside(text));
+  EXPECT_TRUE(user.fontPanel->isVisible());
+  EXPECT_TRUE(user.editor->rect().contains(user.fontPanel->geometry()));
+  EXPECT_EQ(text->GetFaceName(), "Not installed");
+  // Fonts differ in their leading, which must never add up in a text's place.
+  for (const char* face : {"Liberation Serif", "Vollkorn", "Liberation Sans"}) {
+    user.Find<QComboBox>("fontComboBox")->setCurrentText(face);
+    user.Find<QComboBox>("cbxSize")->setCurrentText("72");
+    EXPECT_EQ(text->GetElemPos(), QPoint(20, 20));
+    EXPECT_EQ(user.ItemOf<VRZMenuTextItem>(text)->pos(), text->GetDrawPos());
+  }
+  EXPECT_GT(
+      user.fontPanel->x(),
+      user.view->x() +
+          user.view->mapFromScene(user.ItemOf<VRZMenuTextItem>(text)->sceneBoundingRect().topRight()).x() -
+          2);
+  QTest::mouseClick(user.Find("btnStrikeout"), Qt::LeftButton);
+  EXPECT_TRUE(user.view->hasFocus());
+  EXPECT_FALSE(heading->GetStrikeout());
+
+  user.Find("btnApply")->click();
+  EXPECT_EQ(heading->GetFont(), text->GetFont());
+  EXPECT_EQ(user.ItemOf<VRZMenuTextItem>(label)->font(), text->GetFont());
+  EXPECT_FALSE(static_cast<CRZMenuText*>(user.menus.GetTitleMenu(0)->GetVisibleElems(Elem::e_Text).at(0))
+                   ->GetStrikeout());
+  user.ItemOf<VRZMenuTextItem>(label)->setSelected(true);
+  EXPECT_FALSE(user.fontPanel->isVisible());
+  user.editor->slot_resetDefaultFont();
+  EXPECT_EQ(user.ItemOf<VRZMenuTextItem>(label)->font(), labelsOwn);
+
+  user.Delete(label);
+  EXPECT_TRUE(user.ItemOf<VRZMenuTextItem>(label));
+}
+
+TEST(MenuEditor, PastesWordsWithoutTheirLook) {
+  MenuUser user("film");
+  const CRZMenuText* text = user.AddText(user.menus.GetMainMenu());
+  auto* copied = new QMimeData;
+  copied->setHtml("<h1 style='color:red'>Lofoten</h1>");
+  copied->setText("Lofoten");
+  QGuiApplication::clipboard()->setMimeData(copied);
+  user.Click(user.Inside(text));
+  QTest::keySequence(user.view, QKeySequence::Paste);
+  EXPECT_EQ(text->GetText(), "Lofoten");
+  EXPECT_EQ(EditorView(*user.editor), EditorView(*user.menus.GetMainMenu()));
+}
+
+TEST(MenuEditor, TakesTheResultOfADialogForOnePageOrForAll) {
+  MenuUser user("film; title Second; film");
+  const auto seenAt = [&](QPointF at) { return EditorView(*user.editor).pixelColor(at.toPoint()); };
+  const Elem* first = user.menus.GetTitleContentNode("Title1")->GetNodeViewElem();
+  const Elem* second = user.menus.GetTitleContentNode("Second")->GetNodeViewElem();
+
+  user.Pick("Second");
+  const QImage before = EditorView(*user.editor);
+  user.Use("btnCustomizeBG", user.Choosing(user.Picture("teal")), QDialogButtonBox::Cancel);
+  user.editor->slot_UpdateMenuContent();
+  EXPECT_EQ(EditorView(*user.editor), before);
+  user.Use("btnCustomizeBG", user.Choosing(user.Picture("teal")));
+  user.Use("btnCustomizeBG", user.Choosing(user.Picture("olive")));  // into the same file
+  EXPECT_EQ(seenAt({5, 270}), QColor("olive"));
+  EXPECT_EQ(user.menus.GetMainMenu()->GetBGFrame()->GetBGMode(), CRZMenuBGFrame::e_TemplateDefault);
+  user.Use("btnCustomizeBG", user.Choosing(user.Picture("teal"), true));
+  EXPECT_EQ(EditorView(*user.menus.GetMainMenu()).pixelColor(5, 270), QColor("teal"));
+
+  for (const std::string colour : {"blue", "lime"}) {
+    user.Click(user.Middle(second));
+    user.Use("btnCustomizeThumbnail",
+             user.Choosing(
+                 MakeClip(colour + "-still.mp4", "-f lavfi -i color=" + colour + ":s=64x48:d=2").c_str()));
+    EXPECT_NEAR(seenAt(user.Middle(second)).hue(), QColor(colour.c_str()).hue(), 10);
+  }
+  EXPECT_GT(seenAt(user.Middle(first)).red(), 200);
+  user.Click(user.Middle(second));
+  user.Use("btnCustomizeThumbnail", user.Choosing(user.Picture("navy"), true));
+  EXPECT_EQ(seenAt(user.Middle(first)), QColor("navy"));
+
+  for (const bool forAll : {false, true}) {
+    user.Use("btnCustomizeBGMusic", [&](QDialog& dialog) {
+      dialog.findChild<QCheckBox*>("cbxEnableBGMusic")->setChecked(false);
+      dialog.findChild<QCheckBox*>("cbxApplyToAll")->setChecked(forAll);
+    });
+    EXPECT_FALSE(user.menus.GetTitleMenu(0)->GetBGMusic()->GetEnabled());
+    EXPECT_EQ(user.menus.GetMainMenu()->GetBGMusic()->GetEnabled(), !forAll);
+  }
+}
+
+}  // namespace
