@@ -14,6 +14,7 @@
 namespace AVBased {
 
 inline constexpr const char* incompleteFile = "The file can't be completed";
+inline constexpr const char* emptyRange = "The range is empty";
 
 struct SSourceStreams {  // null: there is none, or it is not read
   const StreamInfo *video = nullptr, *audio = nullptr;

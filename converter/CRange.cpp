@@ -2,9 +2,8 @@
 
 #include <algorithm>
 
-#include "KavroBased/service/Exception.h"
-#include "avsrcutils/CTaskProgress.h"
 #include "avsrcutils/MultiUtils.h"
+#include "avsrcutils/TaskMedia.h"
 
 namespace AVBased {
 
@@ -33,7 +32,7 @@ bool CRange::HasEnded() const {
 }
 
 void CRange::CheckFilled() const {
-  if (std::ranges::none_of(cuts_, &CStreamCut::HasBegun)) Throw(e_BadParameter, "The range is empty");
+  if (std::ranges::none_of(cuts_, &CStreamCut::HasBegun)) Throw(e_BadParameter, emptyRange);
   for (size_t i = 0; i < cuts_.size(); ++i)
     if (streams_[i].type == stVideo && streams_[i].compress && !cuts_[i].HasBegun())
       Throw(e_BadParameter, "There is no key picture in the range, so its pictures can't be copied");

@@ -25,9 +25,10 @@ uint64_t FinalSize(SWritten written, int readMs, unsigned frames, double expecte
 void CAVConverterSubProcess::Convert() {
   STaskSource source = OpenTaskSource(manager_, task_);
   CompleteProfile(task_.profile, source);
+  const int passes = task_.profile->GetFormatParam()->GetKind() == okAudioOnly ? 1 : task_.info->passes;
+  if (passes == 0) return;
   const Owned<IExporter> exporter = OpenExporter(manager_, task_, task_.dest);
   const SOutputStreams streams = OutputStreamsOf(exporter.get(), source);
-  const int passes = task_.profile->GetFormatParam()->GetKind() == okAudioOnly ? 1 : task_.info->passes;
   IEncodingMuxer* muxer = PrepareMuxer(exporter.get(), passes);
   for (int pass = 0; pass < passes; ++pass) {
     if (pass > 0) source = OpenTaskSource(manager_, task_);
@@ -76,6 +77,7 @@ void CAVConverterSubProcess::DoExport(CFrameReader& source, SOutputStreams strea
     return false;
   });
   if (encoder) encoder->Complete();
+  if (reads == 0) Throw(e_BadParameter, emptyRange);
   if (!muxer->EndWriting()) ThrowPending(incompleteFile);
 }
 

@@ -54,12 +54,13 @@ void CAVConverterSubProcess::DoMultiExportExecute() {
     return source;
   };
   Owned<IAVSource2> source = openSource();
+  const int passes = task_.info->passes;
+  if (passes == 0) return;
 
   const Owned<IExporter> exporter = OpenExporter(manager_, task_, task_.dest, "FFExporter");
   IMultiMuxer2* muxer = exporter->GetMultiMuxer();
   if (!muxer) ThrowPending("Bad pointer");
   if (useAllCores_) muxer->SetThreadCount(static_cast<unsigned>(KavroBased::get_cpu_count()));
-  const int passes = task_.info->passes;
   if (!muxer->SetEncodingPass(passes)) ThrowPending("Can't SetEncodingPass");
   DescribeStreams(source.get(), list.items, muxer);
   for (int pass = 0; pass < passes; ++pass) {

@@ -165,9 +165,22 @@ void Complete(Param* param, const StreamInfo* source, Making making, bool keepAs
   WriteStream(param, output);
 }
 
+// A kind that the source lacks is written empty only where the profile itself says how.
+void LeaveOutMissing(IProfile* profile, const SSourceStreams& source, Making making) {
+  IVideoParam* video = profile->GetVideoParam();
+  IAudioParam* audio = profile->GetAudioParam();
+  const bool anew = making == Making::Film;
+  if (source.video && !source.audio && audio &&
+      !(anew && audio->GetSampleRate() > 0 && audio->GetChannels() > 0))
+    profile->GetFormatParam()->SetKind(okVideoOnly);
+  if (source.audio && !source.video && video && !(anew && video->GetWidth() > 0 && video->GetFrameRate() > 0))
+    profile->GetFormatParam()->SetKind(okAudioOnly);
+}
+
 }  // namespace
 
 void CompleteProfile(IProfile* profile, const SSourceStreams& source, Making making) {
+  LeaveOutMissing(profile, source, making);
   Complete(profile->GetVideoParam(), source.video, making, KeepsAspect(profile));
   Complete(profile->GetAudioParam(), source.audio, making, false);
 }

@@ -21,7 +21,7 @@ class CAccurateTrim final : public IAccurateTrim {
       task_ = *NotNull(task);
       source_ = OpenTaskSource(manager_, task_);
       const int start = task_.info->startMs, length = task_.info->lengthMs;
-      if (start >= source_.frames->GetDuration() || length == 0) Throw(e_BadParameter, "The range is empty");
+      if (start >= source_.frames->GetDuration() || length == 0) Throw(e_BadParameter, emptyRange);
       if (start > 0 && source_.video) source_.frames->Seek(static_cast<unsigned>(FirstPictureFrom(start)));
       return true;
     });

@@ -1,7 +1,6 @@
 #include <sys/stat.h>
 
 #include "Worker.h"
-#include "platform/ISimpleEditTimeLine.h"
 
 using namespace testing;
 using namespace AVBased;
@@ -81,6 +80,17 @@ TEST_P(EveryWay, FailsOnASourceThatIsMissingOrCutOff) {
   EXPECT_TRUE(folder_.IsEmpty());
 }
 
+TEST_P(EveryWay, TakesAFilmWithoutSoundAndRefusesARangeBeyondItsEnd) {
+  Task task = MakeTask();
+  task.startMs = 20000;
+  if (GetParam().name != std::string("FileCopy")) {
+    EXPECT_THAT(FailureOf(task), HasSubstr("The range is empty"));
+  }
+  if (GetParam().name == std::string("MultiStream")) return;  // which lists a sound
+  ASSERT_TRUE(Finishes({CountingFilm("silent.mp4", 8, "-an"), task.dest, task.profile}));
+  EXPECT_EQ(NumbersOf(task.dest), Counting(0, 200));
+}
+
 TEST_P(EveryWay, DoesNothingWithABrokenTaskFile) {
   void (*const damages[])(ConvertTaskInfo&) = {
       [](ConvertTaskInfo& task) { task.source = 0xFFFFFFF0; }, [](ConvertTaskInfo& task) { task.dest = 0; },
@@ -118,11 +128,7 @@ TEST(Export, NeverWritesOverAClipOfItsTimeline) {
   const Folder folder;
   const std::string clip = folder / "clip.mp4", timeline = folder / "film.qvl";
   std::filesystem::copy(CountingFilm("count.mp4"), clip);
-  const Owned<IAVImporter> importer(Manager()->CreateImporterByName("Tesselin"));
-  auto* items = static_cast<ISimpleEditTimeLine*>(importer->GetInterface(ISimpleEditTimeLineName));
-  for (const std::string& source : {CountingFilm("count.mp4"), clip})
-    items->InsertItem(-1, source.c_str(), nullptr, 0, toTheEnd, 0, 0);
-  ASSERT_TRUE(items->SaveToFile(timeline.c_str()));
+  SaveTimeline(timeline, {{CountingFilm("count.mp4")}, {clip}});
   EXPECT_THAT(FailureOf({timeline, clip, encoded}), HasSubstr("its own source"));
   EXPECT_TRUE(BytesOf(clip) == BytesOf(CountingFilm("count.mp4")));
 }

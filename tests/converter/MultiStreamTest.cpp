@@ -69,6 +69,31 @@ TEST(MultiStream, WritesTheRangeOfWhatTheURLListsInTwoPasses) {
               AllOf(HasSubstr("00:00:00,000 --> 00:00:01,000"), HasSubstr("00:00:03,000 --> 00:00:03,500")));
 }
 
+TEST(MultiStream, JoinsTheClipsOfATimeline) {
+  for (const std::string copied : {"0", "1"}) {
+    SCOPED_TRACE("pictures copied: " + copied);
+    const Folder folder;
+    const std::string timeline = folder / "film.qvl", dest = folder / "film.mkv";
+    const std::string clip = RichFilm() + "?movieid=0&vstreamid=1&compress=" + copied +
+                             "&astreamid=2&compress=0&astreamid=3&compress=1&subtitleid=0&compress=1";
+    SaveTimeline(timeline, {{clip, 4000, 7000}, {clip, 0, 2000}});
+    ASSERT_TRUE(Finishes(
+        {timeline, dest,
+         Streams(
+             "<VideoParam VideoCodecName='h264' VideoBitrate='300' Remux='" + copied +
+                 "'/><AudioParam AudioCodecName='flac'/><AudioParam Remux='1'/><SubtitleParam Remux='1'/>",
+             "<ChapterParam start='3000' end='5000' name='Second'/>")}));
+    std::vector<int> numbers = Counting(100, 175);
+    for (const int number : Counting(0, 50)) numbers.push_back(number);
+    EXPECT_EQ(NumbersOf(dest), numbers);
+    for (const int picture : {125, 25}) EXPECT_NEAR(OutOfSync(dest, picture), 0, 0.005);
+    EXPECT_NEAR(OutOfSync(dest, 125, 1), 0, 0.005);
+    EXPECT_THAT(SubtitlesOf(dest), AllOf(HasSubstr("00:00:01,000 --> 00:00:01,500"),
+                                         HasSubstr("00:00:04,000 --> 00:00:05,000")));
+    EXPECT_THAT(Probe(dest, "", "chapter_tags=title"), ElementsAre("Second"));
+  }
+}
+
 TEST(MultiStream, RefusesWhatTheFilmOrTheFileCannotGive) {
   const std::string copied = "<AudioParam Remux='1'/>";
   const std::pair<std::string, const char*> cases[] = {

@@ -11,6 +11,7 @@
 #include "KavroBased/CTmpFile.h"
 #include "KavroBased/Files.h"
 #include "platform/IAVConverter.h"
+#include "platform/ISimpleEditTimeLine.h"
 #include "platform/media/import/Clips.h"
 
 // The real convertworker with a task file, and FFmpeg's programs as judges of what it wrote.
@@ -156,6 +157,21 @@ inline std::string CountingInputs(const std::string& rate, int seconds, int soun
 inline std::string CountingFilm(const std::string& name, int soundSeconds = 8, const std::string& more = "") {
   return MakeClip(name, CountingInputs("25", 8, soundSeconds) +
                             "-c:v libx264 -qp 10 -g 25 -sc_threshold 0 -c:a aac " + more);
+}
+
+struct Clip {
+  std::string url;
+  unsigned start = 0, end = AVBased::toTheEnd;
+};
+
+inline void SaveTimeline(const std::string& path, const std::vector<Clip>& clips) {
+  const Owned<AVBased::IAVImporter> importer(Manager()->CreateImporterByName("Tesselin"));
+  auto* timeline =
+      static_cast<AVBased::ISimpleEditTimeLine*>(importer->GetInterface(AVBased::ISimpleEditTimeLineName));
+  timeline->SetFrameRate(25);
+  for (const Clip& clip : clips)
+    timeline->InsertItem(-1, clip.url.c_str(), nullptr, clip.start, clip.end, 0, 0);
+  EXPECT_TRUE(timeline->SaveToFile(path.c_str()));
 }
 
 inline std::vector<int> NumbersOf(const std::string& path) {

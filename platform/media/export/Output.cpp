@@ -173,8 +173,9 @@ void COutput::Begin() {
     context_->max_delay = 700000;  // µs
     av_dict_set_int(&options, "muxrate", 10080000, 0);
   }
-  // 0 waits for the other stream, however late it is, and holds all packets until then.
-  context_->max_interleave_delta = fedEvenly_ ? 0 : longestWait;
+  // 0 waits for the other stream, however late it is, and holds all packets until then. A disc's pictures
+  // are long under way, since their encoder looks ahead.
+  context_->max_interleave_delta = fedEvenly_ ? 0 : isDVD_ ? 6 * longestWait : longestWait;
   const int result = avformat_write_header(context_.get(), &options);
   av_dict_free(&options);
   Check(result, "Can't begin the file");
