@@ -20,3 +20,10 @@ macro(sources_below variable)
   endforeach()
   file(GLOB_RECURSE ${variable} CONFIGURE_DEPENDS ${patterns})
 endmacro()
+
+# Has Qt's tools look at a target's headers and forms. By itself CMake would overlook a header that is new.
+function(with_forms target)
+  file(CONFIGURE OUTPUT ${target}-sources.txt CONTENT "${ARGN}")
+  set_target_properties(${target} PROPERTIES AUTOMOC ON AUTOUIC ON
+    AUTOGEN_TARGET_DEPENDS ${CMAKE_CURRENT_BINARY_DIR}/${target}-sources.txt)
+endfunction()
