@@ -27,6 +27,8 @@ namespace {
 using namespace Person;
 using Buttons = QDialogButtonBox;
 
+void Agree(QDialog* question) { Answers(question, Buttons::Yes); }
+
 // The whole program, from its empty window to a disc that has all that was done to it.
 class WholeProgram : public Road {
  protected:
@@ -103,7 +105,7 @@ class WholeProgram : public Road {
           Clicks(strip->viewport(), at);
           QTest::mouseDClick(strip->viewport(), Qt::LeftButton, {}, at);
         },
-        [](QDialog* question) { Answers(question, Buttons::Yes); });
+        Agree);
   }
 
   // Returns where on the page it then stands.
@@ -125,7 +127,7 @@ class WholeProgram : public Road {
                                  Clicks(chapters, "rbtnInsertEvenly");
                                  Clicks(chapters, "spbChapterCount");
                                  Types("5\t");
-                                 Clicks(chapters, "btnInsertEvenly");
+                                 Uses<VRichMessageBox>([=] { Clicks(chapters, "btnInsertEvenly"); }, Agree);
                                  Answers(chapters, Buttons::Ok);
                                });
   }
