@@ -78,7 +78,9 @@ bool CFrameReader::Read(SFrames& frames) {
 
 bool CFrameReader::Fetch(SFrames& frames) {
   if (exhausted_) return false;
-  const bool soundLags = !pictures_.empty() || (sounds_.empty() && !endsFrom_ && lastVideo_ > lastAudio_);
+  // The sound under a picture that stands for long comes before the next one.
+  const bool behind = lastVideo_ > lastAudio_ || videoEnd_ - longestLead > audioEnd_;
+  const bool soundLags = !pictures_.empty() || (sounds_.empty() && !endsFrom_ && behind);
   const DesireType want = !audio_ ? dtVideo : !video_ || soundLags ? dtAudio : first_ ? dtVideo : dtEither;
   int flags = 0;
   frames = {};

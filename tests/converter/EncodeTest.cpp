@@ -27,6 +27,17 @@ TEST(AccurateTrim, HasExactlyThePicturesOfItsRange) {
   }
 }
 
+TEST(Encode, KeepsTheSoundUnderAPictureThatStandsForLong) {
+  const Folder folder;
+  const std::string dest = folder / "film.mkv";
+  const std::string still =
+      CountingFilm("still.mp4", 8, "-vf \"select='not(between(n,1,174))'\" -fps_mode passthrough");
+  ASSERT_TRUE(Finishes(
+      {still, dest, "<Video Codec='mpeg4' BitRate='500' FrameRate='25'/><Audio Codec='pcm_s16le'/>"}));
+  const std::string sound = OutputOf("ffmpeg -v error -i " + dest + " -af atrim=0.5:3.5 -f u8 -");
+  EXPECT_TRUE(std::ranges::any_of(sound, [](char sample) { return static_cast<uint8_t>(sample) > 160; }));
+}
+
 TEST(Split, PartsKeepToTheirSizeAndHoldEveryPictureOnce) {
   // Each picture takes 150 KB here, so those that wait to be encoded would eat the margin.
   const std::string large =

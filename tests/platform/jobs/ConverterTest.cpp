@@ -159,7 +159,7 @@ TEST_F(Converter, CancelsADiscAtAnyMoment) {
 }
 
 TEST_F(Converter, NeverInterruptsADiscThatIsBeingWritten) {
-  Begin("stage 4 4 40 1000 finish");
+  Begin("stage 4 4 40 4000 finish");
   ASSERT_TRUE(Reaches(dsImage, dssBurning));
   EXPECT_FALSE(converter->Abort(0));
   converter->Stop(1);

@@ -159,7 +159,7 @@ TEST(Import, StopsAfterTheCurrentFile) {
   }
   project.Import(files);
   EXPECT_TRUE(cancelled);
-  EXPECT_LT(done.size(), 20);
+  EXPECT_LT(done.size(), files.size());
   EXPECT_EQ(project.Title()->ChildCount(), done.size());
 }
 

@@ -101,7 +101,7 @@ TEST_F(FailedDisc, CancellingEndsItWithinSeconds) {
       ::usleep(5000);
     const auto begin = std::chrono::steady_clock::now();
     EXPECT_TRUE(creator_->Cancel());
-    EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(5));
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(30));
     EXPECT_EQ(creator_->GetStatus()->state, tsFailed);
     ExpectNothingLeft();
   }

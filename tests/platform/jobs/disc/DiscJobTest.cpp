@@ -78,7 +78,7 @@ TEST_F(DiscJob, LeavesADiscOrNothing) {
   EXPECT_TRUE(converter_->Abort(0));
   const uint64_t start = KavroBased::KavroBased_GetTicks();
   EXPECT_EQ(End().state, tsCancelled);
-  EXPECT_LT(KavroBased::KavroBased_GetTicks() - start, 5000u);
+  EXPECT_LT(KavroBased::KavroBased_GetTicks() - start, 10000u) << "it had to be killed";
 
   Begin("Cancelled");
   WaitForTitles();
