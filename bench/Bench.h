@@ -60,6 +60,13 @@ inline Cost CostOf(const std::string& command) {
           seconds(usage.ru_utime) + seconds(usage.ru_stime), double(usage.ru_maxrss) / 1024};
 }
 
+inline double GetCpuSeconds(int who) {
+  rusage used;
+  getrusage(who, &used);
+  const auto add = [](const timeval& time) { return double(time.tv_sec) + time.tv_usec / 1e6; };
+  return add(used.ru_utime) + add(used.ru_stime);
+}
+
 // Films finish a picture only for those who want its pixels.
 inline void LookAt(auto* picture) { picture->GetBuffer(0, nullptr, nullptr, nullptr); }
 

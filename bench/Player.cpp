@@ -1,8 +1,6 @@
 // The Source page's player against ffplay: both show the same 1080p film with changed colours and a
 // watermark, at its own speed, so what counts is the work it takes and whether any picture is missed. And a
 // click into the film against ffmpeg, which fetches the same picture.
-#include <sys/resource.h>
-
 #include <QApplication>
 #include <QPaintEvent>
 #include <QTimer>
@@ -18,13 +16,6 @@ namespace {
 
 constexpr int seconds = 20, rate = 25;
 constexpr QSize view(1050, 590);
-
-double GetCpuSeconds(int who) {
-  rusage used;
-  getrusage(who, &used);
-  const auto add = [](const timeval& time) { return double(time.tv_sec) + time.tv_usec / 1e6; };
-  return add(used.ru_utime) + add(used.ru_stime);
-}
 
 }  // namespace
 

@@ -8,7 +8,8 @@
 // Notes the time stamps of the pictures that reach the window.
 class Watcher final : public QObject {
  public:
-  explicit Watcher(VRZFramePlayer* player) : player_(player) { player->installEventFilter(this); }
+  explicit Watcher(VRZFramePlayer* player) : Watcher(player, player) {}
+  Watcher(VRZFramePlayer* player, QWidget* window) : player_(player) { window->installEventFilter(this); }
   std::set<long long> seen;
 
   void WaitFor(auto condition) {

@@ -285,13 +285,22 @@ CRZChapterItem* CRZTitleItem::AddChapter(const CBaseTime& start) {
   return chapter;
 }
 
+void CRZTitleItem::updateChapterNames() {
+  for (size_t i = 0; i < m_chapters.size(); ++i) m_chapters[i]->SetName("Chapter" + QString::number(i + 1));
+}
+
+void CRZTitleItem::AddChapterBySource(IRZSourceItem* child) {
+  const int index = IndexOfChild(child);
+  if (index < 0) return;
+  CBaseTime start;
+  for (int i = 0; i < index; ++i) count_source_duration{&start}(Child(i));
+  AddChapter(start)->ThumbnailPicCopyFrom(child->GetThumbnailPicPath());
+}
+
 void CRZTitleItem::DevideChapterBySource() {
   m_chapters.clear();
-  CBaseTime start;
-  for (const auto& child : m_children) {
-    if (IsShown(child.get())) AddChapter(start)->ThumbnailPicCopyFrom(child->GetThumbnailPicPath());
-    count_source_duration{&start}(child.get());
-  }
+  for (const auto& child : m_children)
+    if (IsShown(child.get())) AddChapterBySource(child.get());
   updateChapterQvlFile();
 }
 
@@ -315,7 +324,7 @@ void CRZTitleItem::InsertChapterItem(CRZChapterItem* chapter) {
     return chapter_startime_Largger(chapter, one.get());
   });
   m_chapters.emplace(later, chapter);
-  for (size_t i = 0; i < m_chapters.size(); ++i) m_chapters[i]->SetName("Chapter" + QString::number(i + 1));
+  updateChapterNames();
   updateChapterQvlFile();
 }
 

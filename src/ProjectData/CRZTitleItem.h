@@ -92,7 +92,10 @@ class CRZTitleItem final : public IRZPlaySourceItem,
   void SetGenerateChapterCount(int count) { m_chapterCount = count; }
   int GetGenerateChapterCount() const { return m_chapterCount; }
   void resetChapter();  // by the policy
+  void UpdateChaperAfterChildChanged() { resetChapter(); }
   void DevideChapterBySource();
+  void AddChapterBySource(IRZSourceItem* child);  // appends it, where the child begins; writes no timeline
+  void updateChapterNames();                      // by their places
   void DevideChaptersByInterval(const CBaseTime& interval);
   static constexpr CBaseTime shortestEvenChapter = 1.05;
   void DevideChaptersEvenly(int count);             // fewer, if they would be shorter than that

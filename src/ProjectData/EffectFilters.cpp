@@ -33,5 +33,9 @@ std::vector<RZFilter> EffectFilters(const RZPictureEffects& effects) {
     filters.push_back({"reverse", {{"mirror", mirror ? "1" : "0"}, {"vertical", vertical ? "1" : "0"}}});
   if (effects.angle == 90 || effects.angle == 270)
     filters.push_back({"EffectNameRotate90X", {{"Rotate90XDerection", effects.angle == 90 ? "2" : "1"}}});
+  if (effects.in3D && effects.type3D != 0)
+    filters.push_back(
+        {filter3D,
+         {{"2d_3d_depth", std::to_string(effects.depth3D)}, {"2d_3d_type", std::to_string(effects.type3D)}}});
   return filters;
 }

@@ -20,7 +20,11 @@ struct RZPictureEffects {
   EffectType series = e_NoEffect;
   bool mirror = false, verReverse = false;
   int angle = 0;  // clockwise, in quarter turns; others count as none
+  bool in3D = false;
+  int type3D = 1, depth3D = 0;  // type 0: flat all the same
 };
+
+inline constexpr char filter3D[] = "2D_3D_TransForm";
 
 // The filters that make these effects, in their order: what a preview runs is what the disc gets.
 std::vector<RZFilter> EffectFilters(const RZPictureEffects& effects);

@@ -26,6 +26,10 @@ class CEffectsProc {
   void setMirror(bool on) { m_effects.mirror = on; }
   void setVerReverse(bool on) { m_effects.verReverse = on; }
   void setRotateAngle(int angle) { m_effects.angle = angle; }
+  void setEnable3DEffect(bool on) { m_effects.in3D = on; }
+  void set3DEffectType(int type) { m_effects.type3D = type; }
+  void set3DEffectDepth(int depth) { m_effects.depth3D = depth; }
+  void rebuild3DEffectProc() { m_filters[filter3D].reset(m_manager->CreateVideoFilter(filter3D)); }
 
   void ProcFrameInPlace(AVBased::IRawVideoFrame*& frame);
   // Leaves the given picture as it was. True: frame is now a new one, which stays this object's until its

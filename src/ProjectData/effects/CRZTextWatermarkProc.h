@@ -27,6 +27,8 @@ class CRZTextWatermarkProc {
   void SetUnderline(const bool& on) { m_underline = on; }
   void SetStrikeline(const bool& on) { m_strikeline = on; }
   void SetOrigin(const int& x, const int& y);
+  int GetTextWidth() const { return 0; }  // only the compositor lays the text out, and it doesn't tell
+  int GetTextHeight() const { return 0; }
 
   void ProcFrame(AVBased::IRawVideoFrame*& frame);  // frame is then the compositor's, until its next call
 

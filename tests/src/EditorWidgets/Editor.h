@@ -42,6 +42,7 @@ struct Editor {
   int Number(const char* name) const { return Find<QSpinBox>(name)->value(); }
   void Choose(const char* name, const char* entry) const { Find<QComboBox>(name)->setCurrentText(entry); }
   void Type(const char* name, const char* text) const {
+    Find(name)->setFocus();
     Find<QLineEdit>(name)->selectAll();
     QTest::keyClicks(Find(name), text);
     QTest::keyClick(Find(name), Qt::Key_Return);
@@ -59,4 +60,4 @@ struct Editor {
   CRZVideoItem* film = nullptr;
 };
 
-inline bool Eventually(const std::function<bool()>& condition) { return QTest::qWaitFor(condition, 30000); }
+inline bool Eventually(const std::function<bool()>& condition) { return QTest::qWaitFor(condition, 3000); }

@@ -78,19 +78,21 @@ const std::pair<const char*, Edit> controls[] = {
 double ShapeOf(const QImage& picture) { return double(picture.width()) / picture.height(); }
 
 // Alike in their proportions, and in their colours everywhere.
-testing::AssertionResult Alike(const QImage& a, const QImage& b) {
+testing::AssertionResult Alike(const QImage& a, const QImage& b, double tolerance) {
   const auto small = [](const QImage& picture) {
     return picture.scaled(32, 32, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
   };
   const double difference = Difference(small(a), small(b));
-  return (difference < 4 && std::abs(ShapeOf(a) / ShapeOf(b) - 1) < 0.02 ? testing::AssertionSuccess()
-                                                                         : testing::AssertionFailure())
+  return (difference < tolerance && std::abs(ShapeOf(a) / ShapeOf(b) - 1) < 0.02
+              ? testing::AssertionSuccess()
+              : testing::AssertionFailure())
          << "colours " << difference << " apart, shapes " << ShapeOf(a) << " and " << ShapeOf(b);
 }
 
-testing::AssertionResult ComesToShow(const std::function<QImage()>& view, const QImage& picture) {
-  Eventually([&] { return bool(Alike(view(), picture)); });
-  return Alike(view(), picture);
+testing::AssertionResult ComesToShow(const std::function<QImage()>& view, const QImage& picture,
+                                     double tolerance) {
+  Eventually([&] { return bool(Alike(view(), picture, tolerance)); });
+  return Alike(view(), picture, tolerance);
 }
 
 // The film on the television's screen, when it has these proportions. Beside it there must be black.
@@ -124,13 +126,13 @@ class SamePicture : public testing::TestWithParam<const char*> {
   QImage Accept() {
     project.sources.slot_videoEditDlg_accepted(film, editor.dialog.GetEditVideoItem());
     const QImage thumbnail(film->GetThumbnailPicPath());
-    EXPECT_TRUE(ComesToShow([&] { return OutputView(); }, thumbnail)) << "output view";
+    EXPECT_TRUE(ComesToShow([&] { return OutputView(); }, thumbnail, tolerance)) << "output view";
     editor.dialog.accept();
 
     player.view.SetSourceItem(film);
     player.view.Seek(film->GetTrimStartPoint().ToMillisecond());
-    EXPECT_TRUE(
-        ComesToShow([&] { return player.Picture().copy(player.view.GetCRZDrawFrameRect()); }, thumbnail))
+    EXPECT_TRUE(ComesToShow([&] { return player.Picture().copy(player.view.GetCRZDrawFrameRect()); },
+                            thumbnail, tolerance))
         << "Source player";
     player.view.SetSourceItem(nullptr);
     return thumbnail;
@@ -140,6 +142,7 @@ class SamePicture : public testing::TestWithParam<const char*> {
   CProject project{services, QCoreApplication::applicationDirPath()};
   CRZTitleItem* const title = project.data.GetTitleItemByIndex(0);
   CRZVideoItem* film = nullptr;
+  double tolerance = 4;
   Editor editor{project.sources};
   PlayerView player{{480, 360}};
 };
@@ -155,8 +158,8 @@ TEST_P(SamePicture, ForEachControl) {
     EXPECT_NE(editor.Edits(), untouched);
     if (editor.Edits().crop == untouched.crop && editor.Edits().trimStart == 0) {
       VRZFramePlayer* original = editor.Original();
-      EXPECT_TRUE(
-          ComesToShow([&] { return original->grab(original->GetCRZDrawFrameRect()).toImage(); }, plain))
+      EXPECT_TRUE(ComesToShow([&] { return original->grab(original->GetCRZDrawFrameRect()).toImage(); },
+                              plain, tolerance))
           << "original view";
     }
     const QImage thumbnail = Accept();
@@ -164,12 +167,14 @@ TEST_P(SamePicture, ForEachControl) {
     for (const bool wide : {false, true}) {
       film->UpdateQvlFile(true, wide);
       const QImage frame = PictureOf(OpenSource(film->GetQvlFilePath().toStdString()).get(), 0);
-      EXPECT_TRUE(Alike(OnScreen(frame, wide, thumbnail.size()), thumbnail)) << "timeline, wide " << wide;
+      EXPECT_TRUE(Alike(OnScreen(frame, wide, thumbnail.size()), thumbnail, tolerance))
+          << "timeline, wide " << wide;
     }
   }
 }
 
 TEST_P(SamePicture, ForAllControlsOnAFinishedDisc) {
+  tolerance = 8;  // so little is left of the film that half a pixel counts
   editor.Open(film);
   for (const auto& [name, edit] : controls) edit(editor);
   editor.Browse("btnImgWatermarkBrowse", Film("portrait"));  // a film over the film
@@ -184,7 +189,9 @@ TEST_P(SamePicture, ForAllControlsOnAFinishedDisc) {
 
   const QTemporaryDir folder;
   project.output.SetOutputPath(folder.path());
+  project.output.SetEnableDisc(false);
   project.output.SetEnableISO(false);
+  project.output.SetEnableDVDFloder(true);
   project.output.SetMenuMode(e_WithoutMenus);
   QWidget window;
   CBurning burning(&window, services, project);
@@ -194,7 +201,7 @@ TEST_P(SamePicture, ForAllControlsOnAFinishedDisc) {
   const auto disc = OpenSource(folder.filePath("My DVD/VIDEO_TS/VTS_01_1.VOB").toStdString());
   ASSERT_TRUE(disc);
   const bool wide = project.menus.GetDVDRatio() == e_Ratio16x9;
-  EXPECT_TRUE(Alike(OnScreen(PictureOf(disc.get(), 200), wide, thumbnail.size()), thumbnail));
+  EXPECT_TRUE(Alike(OnScreen(PictureOf(disc.get(), 200), wide, thumbnail.size()), thumbnail, tolerance));
   EXPECT_NEAR(disc->GetDuration(), 1400, 100);
   EXPECT_NEAR(Loudness(disc.get(), 700, 1200) / Loudness(OpenSource(tone.toStdString()).get(), 0, 400), 0.5,
               0.05);

@@ -99,6 +99,26 @@ TEST(Edits, ShowInThumbnailAndOnDiscInTheSamePlace) {
   }
 }
 
+TEST(Edits, In3DPartWhatIsNearIntoRedAndCyan) {
+  const auto source =
+      OpenSource(MakeClip("edge.png", "-f lavfi -i color=white:size=200x100,pad=400:100 -frames:v 1"));
+  CEffectsProc effects(Manager());
+  effects.setEnable3DEffect(true);
+  effects.set3DEffectDepth(100);
+  effects.rebuild3DEffectProc();
+  AVBased::IRawVideoFrame* frame = ReadPictureAt(source.get(), 0);
+  ASSERT_TRUE(effects.ProcFrame(frame));
+  const QTemporaryDir folder;
+  CRZAVBaseGrapPic(frame).grapPicAndSaveTo(folder.filePath("deep.png").toUtf8(), e_PNG, -1, -1);
+  const QImage deep(folder.filePath("deep.png"));
+  EXPECT_LT(deep.pixelColor(203, 2).red(), 40);
+  EXPECT_GT(deep.pixelColor(203, 97).red(), 200);
+  EXPECT_LT(deep.pixelColor(197, 97).green(), 40);
+
+  effects.set3DEffectType(0);
+  EXPECT_FALSE(effects.ProcFrame(frame));
+}
+
 TEST(Edits, StayWithinTheFilm) {
   Project project;
   ASSERT_EQ(project.Import({SmallFilm()}), QStringList());

@@ -26,6 +26,7 @@ const Effect effects[] = {
     {"flip_color", {}},
     {"invert", {}},
     {"aged_film", {}},
+    {"2D_3D_TransForm", {{"2d_3d_depth", "100"}, {"2d_3d_type", "1"}}},
     {"reverse", {{"mirror", "1"}, {"vertical", "0"}}},
     {"reverse", {{"mirror", "0"}, {"vertical", "1"}}},
 };
