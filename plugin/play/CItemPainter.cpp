@@ -76,6 +76,8 @@ void CItemPainter::AddWaterMarks(IAVManager& manager, const SETimeLineItem& item
   compositor_.reset(manager.CreateVideoFilter("VideoComposite"));
   auto* composite = Ask<IAVComposite>(compositor_.get(), "IAVComposite");
   if (!composite) return;
+  // A watermark ends where its film ends, as in every preview.
+  if (cropPan_) compositor_->SetParameter("keep_borders", "1");
   for (const tagWaterMarkNode& watermark : item.watermarks) {
     if (preview_)
       Guard([&] { AddWaterMark(*composite, watermark); });

@@ -186,7 +186,10 @@ void CRZVideoItem::UpdateQvlFile(bool edits, bool wide) {
   if (edits && hasPicture) {
     const Film size = GetFilm();
     borders = BordersForDisc(e.crop, static_cast<double>(size.viewHeight) / size.height, e.zoom, wide);
-    const auto pixels = [](float edge) { return static_cast<unsigned>(std::max(0L, std::lround(edge))); };
+    // Two pixels share their colour: a cut between them would shift it against the picture.
+    const auto pixels = [](float edge) {
+      return static_cast<unsigned>(std::max(0L, std::lround(edge))) & ~1u;
+    };
     info.crop_left = pixels(e.crop.left);
     info.crop_top = pixels(e.crop.top);
     info.crop_right = pixels(size.width - e.crop.right);

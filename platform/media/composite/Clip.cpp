@@ -110,12 +110,12 @@ bool Clip::HasSteadyEffects() const {
   });
 }
 
-void Clip::Draw(IRawVideoFrame* frame, int ms, QPoint origin) const {
+void Clip::Draw(IRawVideoFrame* frame, int ms, QPoint origin, const QRect& room) const {
   if (picture_.isNull()) return;
   const QPoint place = origin + GetPosition(ms);
   const int opacity = GetOpacity(ms);
-  LayOver(frame, place, picture_, opacity);
-  LayOver(frame, place, ring_.fitted, opacity);
+  LayOver(frame, place, picture_, opacity, room);
+  LayOver(frame, place, ring_.fitted, opacity, room);
 }
 
 // The source's picture itself when no effect is on, else a copy: the same picture may be needed again.

@@ -25,7 +25,7 @@ class Clip {
   bool IsOnScreen(int ms) const;
   bool IsStill() const { return reader_.IsStill(); }
   void Prepare(int ms);  // reads and fits the picture for that time; clips may do so side by side
-  void Draw(IRawVideoFrame* frame, int ms, QPoint origin) const;
+  void Draw(IRawVideoFrame* frame, int ms, QPoint origin, const QRect& room) const;  // null room: anywhere
   void Refresh() { reader_.Refresh(); }
   void Forget();  // what was made of the source's pictures: to be called when effects change
   IAVSource* GetSource() const { return reader_.GetSource(); }

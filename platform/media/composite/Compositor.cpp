@@ -97,12 +97,14 @@ class Compositor final : public VideoFilter, public IAVComposite, public IAVComp
     InSlices(static_cast<int>(films.size()), 1, [&](int first, int last) {
       for (int i = first; i < last; ++i) level.Run([&] { prepare(films[static_cast<size_t>(i)]); });
     });
-    for (const Clip* clip : visible) clip->Draw(frame, ms, {placement.x, placement.y});
+    const QRect room = keepsBorders_ ? GetRoomInsideBorders(frame) : QRect();
+    for (const Clip* clip : visible) clip->Draw(frame, ms, {placement.x, placement.y}, room);
     failures.Throw();
   }
 
   // "usemultithreaddecode" 0: the films that were added, and not read yet, are decoded on one thread each.
   void Set(std::string_view name, const char* value) override {
+    if (name == "keep_borders") keepsBorders_ = std::string_view(value) == "1";
     if (name != "usemultithreaddecode" || std::string_view(value) != "0") return;
     for (const auto& [id, clip] : clips_)
       if (void* properties = clip->GetSource()->GetInterface("IAVSourceSetProperty"))
@@ -117,6 +119,7 @@ class Compositor final : public VideoFilter, public IAVComposite, public IAVComp
   IAVManager* manager_;
   std::map<int, std::unique_ptr<Clip>> clips_;  // in the order of adding
   int nextId_ = 0;
+  bool keepsBorders_ = false;  // nothing is drawn onto the frame's black borders
 };
 
 const Offer<IVideoFilter> offer("VideoComposite",

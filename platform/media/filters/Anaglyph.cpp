@@ -18,11 +18,9 @@ class Anaglyph : public VideoFilter {
 
   void Apply(IRawVideoFrame* frame, int, const Placement&) override {
     const Picture whole(frame, Picture::withPads);
-    const Borders pads = GetBorders(frame);
-    const QRect all(0, 0, whole.Width(), whole.Height());
-    const QRect area = all.adjusted(pads.left, pads.top, -pads.right, -pads.bottom);
+    const QRect area = GetRoomInsideBorders(frame);
     if (!on_ || area.isEmpty()) return;
-    const QImage flat = scaler_.Scale(frame, all.size()).copy();
+    const QImage flat = scaler_.Scale(frame, {whole.Width(), whole.Height()}).copy();
     // Of the lowest row, for each eye: half a percent of the width at depth 0, two percent at 100.
     const double most = area.width() * (0.005 + 0.00015 * depth_);
     LayOver(frame, area, [&](int x, int y, int count, uint32_t* pixels) {

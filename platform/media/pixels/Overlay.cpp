@@ -117,9 +117,10 @@ void LayOver(IRawVideoFrame* frame, const QRect& area, const OverlayRow& row) {
   picture.packed ? LayOverPacked(picture.planes[0], visible, row) : LayOverPlanar(picture, visible, row);
 }
 
-void LayOver(IRawVideoFrame* frame, QPoint place, const QImage& picture, int opacity) {
+void LayOver(IRawVideoFrame* frame, QPoint place, const QImage& picture, int opacity, const QRect& room) {
   if (opacity <= 0) return;
-  LayOver(frame, QRect(place, picture.size()), [&](int x, int y, int count, uint32_t* pixels) {
+  const QRect area(place, picture.size());
+  LayOver(frame, room.isNull() ? area : area & room, [&](int x, int y, int count, uint32_t* pixels) {
     const auto* from =
         reinterpret_cast<const uint32_t*>(picture.constScanLine(y - place.y())) + x - place.x();
     if (opacity >= 255)
@@ -127,6 +128,12 @@ void LayOver(IRawVideoFrame* frame, QPoint place, const QImage& picture, int opa
     else
       std::transform(from, from + count, pixels, [&](uint32_t pixel) { return Times(pixel, opacity); });
   });
+}
+
+QRect GetRoomInsideBorders(IRawVideoFrame* frame) {
+  const Picture whole(frame, Picture::withPads);
+  const Borders pads = GetBorders(frame);
+  return QRect(0, 0, whole.Width(), whole.Height()).adjusted(pads.left, pads.top, -pads.right, -pads.bottom);
 }
 
 }  // namespace AVBased

@@ -39,6 +39,10 @@ using OverlayRow = std::function<void(int x, int y, int count, uint32_t* pixels)
 // pixels stay exactly as they are.
 void LayOver(IRawVideoFrame* frame, const QRect& area, const OverlayRow& row);
 
-void LayOver(IRawVideoFrame* frame, QPoint place, const QImage& picture, int opacity = 255);
+// Only within room, unless that is null.
+void LayOver(IRawVideoFrame* frame, QPoint place, const QImage& picture, int opacity = 255,
+             const QRect& room = {});
+
+QRect GetRoomInsideBorders(IRawVideoFrame* frame);
 
 }  // namespace AVBased

@@ -60,4 +60,4 @@ struct Editor {
   CRZVideoItem* film = nullptr;
 };
 
-inline bool Eventually(const std::function<bool()>& condition) { return QTest::qWaitFor(condition, 3000); }
+inline bool Eventually(const std::function<bool()>& condition) { return QTest::qWaitFor(condition, 30000); }

@@ -100,12 +100,11 @@ QImage OnScreen(const QImage& frame, bool wide, QSize proportions) {
   const QImage screen = frame.scaled(wide ? 1024 : 768, 576, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
   QRect place({}, proportions.scaled(screen.size(), Qt::KeepAspectRatio));
   place.moveCenter(screen.rect().center());
-  if (place.left() > 12) {
-    EXPECT_TRUE(Near(screen.pixelColor(place.left() - 10, 288), Qt::black));
-  }
-  if (place.top() > 12) {
-    EXPECT_TRUE(Near(screen.pixelColor(384, place.top() - 10), Qt::black));
-  }
+  int lit = 0;
+  for (int y = 0; y < screen.height(); y += 4)
+    for (int x = 0; x < screen.width(); x += 4)
+      lit += !place.adjusted(-10, -10, 10, 10).contains(x, y) && !Near(screen.pixelColor(x, y), Qt::black);
+  EXPECT_EQ(lit, 0);
   return screen.copy(place);
 }
 

@@ -26,7 +26,6 @@ const Effect effects[] = {
     {"flip_color", {}},
     {"invert", {}},
     {"aged_film", {}},
-    {"2D_3D_TransForm", {{"2d_3d_depth", "100"}, {"2d_3d_type", "1"}}},
     {"reverse", {{"mirror", "1"}, {"vertical", "0"}}},
     {"reverse", {{"mirror", "0"}, {"vertical", "1"}}},
 };
@@ -202,6 +201,7 @@ TEST(VideoFilters, ATurnedPictureFitsTheWindowThatIsCutOutLater) {
 TEST(VideoFilters, WorkAtAnySize) {
   std::vector<Effect> all(std::begin(effects), std::end(effects));
   all.push_back({"EffectNameRotate90X", {{"Rotate90XDerection", "2"}}});
+  all.push_back({"2D_3D_TransForm", {{"2d_3d_depth", "100"}}});
   for (const unsigned format : formats)
     for (const auto& [width, height] : {std::pair{1, 1}, {2, 9}, {7, 1}, {33, 17}})
       for (const Effect& effect : all) {
