@@ -68,7 +68,9 @@ struct IAVConverter {
   // Its state is tsRunning until the worker has ended.
   virtual const ConvertTaskInfo* GetTaskInfo(int task) = 0;
   virtual int IsRunning() = 0;
-  virtual bool Abort(int task) = 0;  // false: a disc is being erased or written, or the task has ended
+  // False: a disc is being erased or written, or the task has ended. Where the erasing had only just begun it
+  // is true, and the task runs to its own end all the same.
+  virtual bool Abort(int task) = 0;
   virtual void Stop(int) = 0;
   virtual void RemoveAllTasks() = 0;
   virtual void SetMaxTasks(int) = 0;
