@@ -38,7 +38,7 @@ struct ISimpleHTMLRender {  // "ISimpleHTMLRender"
   ~ISimpleHTMLRender() = default;
 };
 
-struct ISimpleSubtitleRender {  // "ISimpleSubtitleRender"; not offered yet
+struct ISimpleSubtitleRender {  // "ISimpleSubtitleRender"; only a plug-in's source may offer it
   virtual void SetText(const char* text) = 0;
   virtual void SetOffset(int ms) = 0;
 
