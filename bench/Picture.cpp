@@ -67,8 +67,8 @@ int main(int argc, char** argv) {
     Run("rm -r " + folder / "disc");
     for (const char* pass : {"1", "2"})
       Run("ffmpeg -v fatal -y -i " + film + " -target ntsc-dvd -b:v " + std::to_string(ours.kbits) +
-          "k -bf 2 -mbd rd -trellis 2 -cmp 2 -subcmp 2 -qmin 1 -lmin 1 -passlogfile " + folder / "log" +
-          " -pass " + pass + " " + peer);
+          "k -bf 2 -mbd rd -trellis 2 -cmp 2 -subcmp 2 -qmin 1 -lmin 1 -threads 1 -passlogfile " +
+          folder / "log" + " -pass " + pass + " " + peer);
     const Picture theirs = Measure(peer, film);
     std::printf("%d: %.2f %.2f %.0f; %.2f %.2f %.0f; %+.2f dB\n", quality, ours.mean, ours.worst, ours.kbits,
                 theirs.mean, theirs.worst, theirs.kbits, ours.mean - theirs.mean);

@@ -140,6 +140,7 @@ void CVideoTrack::EncodeAll() {
     Encode(shown->pixels.get(), shown->place, next ? next->place : end_.load());
     shown = std::move(next);
   }
+  if (groups_ && end_ == 0) return;  // cancelled: the seconds that still wait are of no use
   groups_ ? groups_->End() : encoder_.Encode(nullptr);
 }
 

@@ -41,14 +41,15 @@ AVOwned<AVCodecContext> OpenEncoder(const AVCodecContext* film, const Quantiser&
 
   encoder->flags = AV_CODEC_FLAG_QSCALE | AV_CODEC_FLAG_CLOSED_GOP;
   encoder->gop_size = 600;  // never reached
-  // One B picture between two others gains more than 1 dB on grainy film and costs the rest little; two do.
+  // Single B pictures gain more than 1 dB on grainy film and lose little elsewhere; pairs of them lose more.
   encoder->max_b_frames = 1;
   encoder->me_sub_cmp = FF_CMP_SSE;
   // Weighing each coefficient gains 0.3 dB for twice the time, which is spent where errors can be seen.
-  encoder->trellis = quantiser.Step() >= 3;
+  // Far beyond the scale's end it misjudges what a bit is worth.
+  encoder->trellis = quantiser.Step() >= 3 && quantiser.weight <= 24;
   encoder->inter_matrix = FlatMatrix(quantiser.weight);
   encoder->intra_matrix =
-      FlatMatrix(quantiser.weight * 5 / 4);  // as fine, since these are rounded and those cut off
+      FlatMatrix(quantiser.weight * 5 / 4);  // as fine: these values are rounded, not cut off
   encoder->intra_matrix[0] = 8;              // by the standard
 
   AVDictionary* options = nullptr;

@@ -43,7 +43,8 @@ class CGroupWriter {
   void WriteOldest();
 
   CEncoder& encoder_;
-  const size_t mostWaiting_, threads_;  // groups
+  const size_t mostWaiting_;  // groups
+  const size_t threads_;      // a third of those at most: what a group needs is unknown while it is encoded
   const PlayerBuffer player_;
   CSizeControl size_;
   Pictures collected_;
