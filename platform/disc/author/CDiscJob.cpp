@@ -241,7 +241,7 @@ void CDiscJob::MakeTitles(const std::string& disc) {
 void CDiscJob::MakeTitle(size_t title, const std::string& disc) {
   std::vector<PageVideos> videos;
   Doing(deMenu, [&] { videos = pages_->Take(title); });
-  constexpr int titleMegabytes = 340;
+  constexpr int titleMegabytes = 420;  // half of it for the seconds that the encoder looks ahead
   const CMemoryBudget::Share memory(memory_, titleMegabytes);
 
   // dvdauthor gives a title the next free number, so each is made in a folder of its own.
