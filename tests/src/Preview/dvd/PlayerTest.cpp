@@ -85,10 +85,14 @@ TEST(DVDPlayer, MarksTheButtonUnderThePointerInAWindowOfAnyShape) {
 
 TEST(DVDPlayer, PassesOverAFilmThatIsGone) {
   const std::string gone = MakeClip("gone.mp4", "-f lavfi -i color=blue:s=160x120:r=25:d=600");
-  DVDPlayer dvd("playback all; import " + gone + "; title B; film; remove " + gone);
+  DVDPlayer dvd("playback all; import " + gone + "; title B; import " + gone + "; film; remove " + gone);
   dvd.Keys({Qt::Key_Return});
   ASSERT_EQ(dvd.player.GetState(), e_PreviewTitle);
-  EXPECT_TRUE(dvd.Soon([&] { return dvd.player.GetTitle()->Name() == "B"; }));
+  auto* view = dvd.player.findChild<VRZFramePlayer*>();
+  EXPECT_TRUE(dvd.Soon([&] {
+    return dvd.player.GetState() == e_PreviewTitle && dvd.player.GetTitle()->Name() == "B" &&
+           view->grab().toImage().pixelColor(view->rect().center()).red() > 200;
+  }));
 }
 
 }  // namespace
