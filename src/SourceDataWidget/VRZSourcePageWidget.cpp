@@ -62,7 +62,7 @@ void VRZSourcePageWidget::ClosePlayer() {
 }
 
 void VRZSourcePageWidget::RestorePlayer() {
-  if (m_bPlayerClosed && !isVisible()) return;  // another page may be playing the same title
+  if (m_bAway) return;  // another page may be playing the same title
   if (auto* title = dynamic_cast<CRZTitleItem*>(m_pPlayItem)) title->SwitchSourceMode(e_ChildrenAsTheyAre);
   m_ui->frmMainPlayer->SetSourceItem(m_pPlayItem, m_eSourceType);
 }
@@ -99,12 +99,18 @@ void VRZSourcePageWidget::slot_sourceDataChanged() {
 void VRZSourcePageWidget::hideEvent(QHideEvent* event) {
   QWidget::hideEvent(event);
   emit signal_BeforeHideShowEvent(m_bPlayerClosed);
-  if (m_bPlayerClosed) QTimer::singleShot(50ms, this, &VRZSourcePageWidget::ClosePlayer);
+  if (!m_bPlayerClosed) return;
+  m_bAway = true;
+  QTimer::singleShot(50ms, this, &VRZSourcePageWidget::ClosePlayer);
 }
 
 void VRZSourcePageWidget::showEvent(QShowEvent* event) {
   QWidget::showEvent(event);
-  if (m_bPlayerClosed) QTimer::singleShot(50ms, this, &VRZSourcePageWidget::RestorePlayer);
+  if (!m_bPlayerClosed) return;
+  QTimer::singleShot(50ms, this, [this] {
+    m_bAway = !isVisible();
+    RestorePlayer();
+  });
 }
 
 // ---- Editing: the player rests meanwhile

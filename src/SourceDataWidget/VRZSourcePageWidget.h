@@ -86,6 +86,7 @@ class VRZSourcePageWidget final : public QWidget {
   IRZPlaySourceItem* m_pPlayItem = nullptr;
   IRZSourceItem::SourceType m_eSourceType = IRZSourceItem::e_NoSource;
   bool m_bPlayerClosed = false;  // because another page came
+  bool m_bAway = false;          // from then on, until that page has had its time to stop
 
   VRZSlideShowEditDlg* m_slideshowEditor = nullptr;
   VRZVideoEditorDlg* m_videoEditor = nullptr;

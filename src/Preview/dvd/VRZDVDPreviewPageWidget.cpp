@@ -11,6 +11,14 @@ VRZDVDPreviewPageWidget::VRZDVDPreviewPageWidget(QWidget* parent)
       m_player(new VRZDVDPreviewPlayer(this)) {
   SetWPreviewPlayer(m_player);
   m_player->SetEnablePlayer(true);
+  // A title has one source. The Source page lets go of it as long after it was left, so no start may come
+  // sooner.
+  m_start.setSingleShot(true);
+  m_start.setTimerType(Qt::PreciseTimer);
+  m_start.setInterval(50ms);
+  connect(&m_start, &QTimer::timeout, this, [this] {
+    if (isVisible() && !m_resting) m_player->slot_StartPreview();
+  });
 }
 
 VRZDVDPreviewPageWidget::~VRZDVDPreviewPageWidget() = default;
@@ -23,21 +31,14 @@ bool VRZDVDPreviewPageWidget::SetWPreviewPlayer(QWidget* player) {
   return true;
 }
 
-// The Source page waits as long, so the one that is left lets go of a title before the other takes it.
-void VRZDVDPreviewPageWidget::StartSoon() {
-  QTimer::singleShot(50ms, this, [this] {
-    if (isVisible() && !m_resting) m_player->slot_StartPreview();
-  });
-}
-
 void VRZDVDPreviewPageWidget::SetResting(bool resting) {
   m_resting = resting;
-  resting ? m_player->StopPlay() : StartSoon();
+  resting ? m_player->StopPlay() : m_start.start();
 }
 
 void VRZDVDPreviewPageWidget::showEvent(QShowEvent* event) {
   QWidget::showEvent(event);
-  if (m_left) StartSoon();
+  if (m_left) m_start.start();
 }
 
 void VRZDVDPreviewPageWidget::hideEvent(QHideEvent* event) {

@@ -35,9 +35,8 @@ class VRZDVDPreviewPageWidget final : public QWidget {
   void hideEvent(QHideEvent* event) override;
 
  private:
-  void StartSoon();
-
   const std::unique_ptr<Ui_VRZDVDPreviewPageWidget> m_ui;
   VRZDVDPreviewPlayer* const m_player;
+  QTimer m_start;
   bool m_left = true, m_resting = false;
 };

@@ -57,8 +57,13 @@ TEST_F(PreviewPage, PlaysWhileItIsTheOneOnShow) {
   EXPECT_EQ(Player()->GetState(), e_PreviewTitlePage);
 
   Click("btnSourcePage");
+  tree->setCurrentItem(tree->AllRows().back());
   EXPECT_TRUE(Soon([&] { return window.findChild<VRZMainPlayer*>()->GetEnablePlayer(); }));
   EXPECT_EQ(Player()->GetState(), e_PreviewStopped);
+
+  Import();
+  Visit();
+  EXPECT_FALSE(window.findChild<VRZMainPlayer*>()->GetEnablePlayer());
 }
 
 // For the sanitizers; --gtest_repeat walks other ways.
