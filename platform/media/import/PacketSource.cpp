@@ -8,6 +8,10 @@
 #include "avsrcutils/CStreamCut.h"
 #include "media/import/StreamDescription.h"
 
+extern "C" {
+#include <libavutil/avstring.h>
+}
+
 namespace AVBased {
 
 namespace {
@@ -116,12 +120,17 @@ class CPacketSource final : public IAVCompressedSource {
     int64_t shift = 0;              // what the file's clock leapt by
   };
 
-  // Always analysed: only then are the times of decoding known where the file holds none.
+  // Analysing decodes some pictures. Only QuickTime's kin tells without it when each packet is to be decoded.
   void Open() {
-    input_ = std::make_unique<CInput>(film_->path, true);
+    const bool analyse = !av_match_name("mov", film_->format);
+    input_ = std::make_unique<CInput>(film_->path, analyse);
     AVFormatContext* file = input_->get();
     if (streams_.rbegin()->first >= static_cast<int>(file->nb_streams))
       Throw(e_MissingStream, film_->path + " has changed since it was looked at");
+    for (size_t i = 0; !analyse && i < film_->streams.size(); ++i)
+      if (const int id = film_->streams[i].id; streams_.contains(id))
+        if (avcodec_parameters_copy(file->streams[id]->codecpar, film_->details[i].codec.get()) < 0)
+          throw std::bad_alloc();
     file->flags |= AVFMT_FLAG_GENPTS;
     for (unsigned i = 0; i < file->nb_streams; ++i)
       if (!streams_.contains(static_cast<int>(i))) file->streams[i]->discard = AVDISCARD_ALL;
