@@ -121,7 +121,10 @@ void VRZMenuEditWidget::Restyle(const std::function<void(CRZMenuText&)>& change)
   auto* text = dynamic_cast<CRZMenuText*>(SelectedElem());
   if (!text) return;
   change(*text);
-  ShowLook(static_cast<VRZMenuTextItem*>(m_scene->selectedItems().front()));
+  auto* item = static_cast<VRZMenuTextItem*>(m_scene->selectedItems().front());
+  ShowLook(item);
+  m_view->setFocus();  // a list that was open has had the keyboard
+  item->setFocus();
 }
 
 void VRZMenuEditWidget::slot_font_changed(QString face) {
