@@ -136,7 +136,8 @@ void CRZVideoPlayer::PlaySound(void* data, unsigned bytes, int ms) {
 
 // ---- The picture on screen
 
-bool CRZVideoPlayer::Snapshot(int width, int height, RZImageFormatType format, const std::string& path) {
+bool CRZVideoPlayer::Snapshot(int width, int height, RZImageFormatType format, const std::string& path,
+                              bool) {
   return Guard(false, [&] {
     GetKavroException()->Clear();
     IRawVideoFrame* shown = nullptr;

@@ -126,7 +126,8 @@ class CRZVideoPlayer final : public QObject {
   bool SetCropRect(const rect_t& crop);
   void slot_OnFrameCropRectChange();  // gives it to the item
 
-  bool Snapshot(int width, int height, RZImageFormatType format, const std::string& path);
+  // The flag makes no difference.
+  bool Snapshot(int width, int height, RZImageFormatType format, const std::string& path, bool = true);
   bool GetCurPicBorderTime(long long& stamp, int& duration);
 
  signals:

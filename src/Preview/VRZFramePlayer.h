@@ -74,8 +74,8 @@ class VRZFramePlayer : public QWidget {
   CRZVideoPlayer* GetVideoPlayer() const { return m_player; }
 
   // The picture on screen: saved without edits, and its time with how long it stays, in ms.
-  bool Snapshot(int width, int height, RZImageFormatType format, const std::string& path) {
-    return m_player->Snapshot(width, height, format, path);
+  bool Snapshot(int width, int height, RZImageFormatType format, const std::string& path, bool flag = true) {
+    return m_player->Snapshot(width, height, format, path, flag);
   }
   bool GetCurPicBorderTime(long long& stamp, int& duration) {
     return m_player->GetCurPicBorderTime(stamp, duration);
