@@ -12,6 +12,8 @@
 #include <QTest>
 #include <QUrl>
 
+#include "EditorWidgets/VRZVideoEditorDlg.h"
+#include "Preview/VRZFramePlayer.h"
 #include "SourceDataWidget/VRZSourceDataItemWidget.h"
 #include "SourceDataWidget/VRZSourceDataWidget.h"
 #include "SourceDataWidget/VRZSourceTreeWidget.h"
@@ -144,6 +146,37 @@ TEST_F(Window, KeepsTheNameThatIsBeingTyped) {
   EXPECT_THAT(Rows(), ElementsAre("Title1", "  Harb*", "Title2"));
   QTest::keyClicks(Name(Row(1)), "our\r");
   EXPECT_THAT(Rows(), ElementsAre("Title1", "  Harbour*", "Title2"));
+}
+
+TEST_F(Window, ThePencilChangesAFilmOnlyWithOK) {
+  Import({Film("a.mp4"), Film("b.mp4")}, 2);
+  const auto* title = dynamic_cast<CRZTitleItem*>(Row(0)->GetSourcItem());
+  auto* film = dynamic_cast<CRZVideoItem*>(Row(2)->GetSourcItem());
+  const auto* player = window.findChild<VRZFramePlayer*>("frmPlayer");
+  const auto files = [&] {
+    QByteArray bytes;
+    for (const QString& path : {title->GetQvlFilePath(), film->GetQvlFilePath(), film->GetThumbnailPicPath()})
+      if (QFile file(path); file.open(QIODevice::ReadOnly)) bytes += file.readAll();
+    return bytes;
+  };
+  const auto mirrorAndPress = [&](QDialogButtonBox::StandardButton button) {
+    Row(2)->GetViewWidget()->findChild<QAbstractButton*>("btnEdit")->click();
+    const auto* editor = window.findChild<VRZVideoEditorDlg*>();
+    ASSERT_TRUE(editor && editor->isVisible());
+    EXPECT_TRUE(player->IsSourceItemEmpty());
+    editor->findChild<QAbstractButton*>("btnMirrow")->click();
+    editor->findChild<QDialogButtonBox*>()->button(button)->click();
+    EXPECT_TRUE(editor->isHidden());
+    EXPECT_EQ(player->GetSourceItem(), film);
+  };
+
+  const QByteArray before = files();
+  mirrorAndPress(QDialogButtonBox::Cancel);
+  EXPECT_FALSE(film->IsMirror());
+  EXPECT_TRUE(files() == before);
+  mirrorAndPress(QDialogButtonBox::Ok);  // which would undo the first, had that stayed in the editor
+  EXPECT_TRUE(film->IsMirror());
+  EXPECT_FALSE(files() == before);
 }
 
 TEST_F(Window, NamesTheFilesThatItCannotTake) {
