@@ -7,6 +7,7 @@
 #include "KavroBased/service/Guard.h"
 #include "ProjectData/CTimelineWriter.h"
 #include "ProjectData/DiscFrame.h"
+#include "ProjectData/ItemHelpers.h"
 #include "ProjectData/ListHelpers.h"
 #include "QtBased/DevUtils/Formatting.h"
 #include "QtBased/DevUtils/Pictures.h"
@@ -54,12 +55,9 @@ void* CRZPicGroupItem::GetInterFace(const char* name) {
 }
 
 void CRZPicGroupItem::InsertPicItem(CRZPicItem* picture, int index) {
-  const int count = GetPicItemsCount();
-  if (index < 0) index = count;
-  if (!picture || index > count) return;
-  m_pictures.emplace(m_pictures.begin() + index, picture);
+  if (!insert_a_to_b_by_index(index, picture, m_pictures)) return;
   picture->SetBGRect(m_background.rect());
-  PicturesChanged(index == 0);
+  PicturesChanged(GetPicItem(0) == picture);
 }
 
 CRZPicItem* CRZPicGroupItem::takePicItem(int index) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "ProjectData/ItemHelpers.h"
 #include "ProjectData/ListHelpers.h"
 
 void CRZSourceData::SetGenerateChapterPolicy(RZChapterGenerationPolicy policy) {
@@ -56,9 +57,9 @@ std::vector<CRZTitleItem*> CRZSourceData::GetTitleItems() const { return Pointer
 CRZTitleItem* CRZSourceData::GetTitleItemByIndex(int index) const { return EntryOrLast(m_titles, index); }
 
 CRZTitleItem* CRZSourceData::GetTitleItemByName(QString name) const {
-  for (const auto& title : m_titles)
-    if (title->Name() == name) return title.get();
-  return nullptr;
+  CRZTitleItem* found = nullptr;
+  std::ranges::for_each(GetTitleItems(), find_tilte_by_name_func{&found, name, title_item_equal_by_name()});
+  return found;
 }
 
 int CRZSourceData::IndexOfTitleItem(const CRZTitleItem* title) const { return IndexOf(m_titles, title); }
@@ -128,11 +129,11 @@ CRZPicItem* CRZSourceData::AddImportedPicItem(const CRZPicItem* item) {
 }
 
 IRZSourceMetaItem* CRZSourceData::GetImportedItemByFullPath(QString path) const {
-  for (const auto& video : m_videos)
-    if (video->GetSrcFileFullPath() == path) return video.get();
-  for (const auto& picture : m_pictures)
-    if (picture->GetSrcFileFullPath() == path) return picture.get();
-  return nullptr;
+  IRZSourceMetaItem* found = nullptr;
+  const find_tilte_by_name_func find{&found, path, source_item_equal_by_path()};
+  std::ranges::for_each(GetImportedVideoItems(), find);
+  if (!found) std::ranges::for_each(GetImportedPicItems(), find);
+  return found;
 }
 
 std::vector<CRZVideoItem*> CRZSourceData::GetImportedVideoItems() const { return Pointers(m_videos); }

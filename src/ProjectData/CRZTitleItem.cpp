@@ -11,6 +11,7 @@
 #include "ProjectData/CRZVideoItem.h"
 #include "ProjectData/CTimelineWriter.h"
 #include "ProjectData/DiscFrame.h"
+#include "ProjectData/ItemHelpers.h"
 #include "ProjectData/ListHelpers.h"
 #include "QtBased/DevUtils/Pictures.h"
 #include "avsrcutils/CSourceURL.h"
@@ -153,14 +154,12 @@ void CRZTitleItem::InsertChild(IRZSourceItem* item, int index) {
     return ChildrenChanged(wasEmpty && Child(0) == slideshow);
   }
 
-  if (index < 0) index = ChildCount();
-  if (index > ChildCount()) return;
   {
     std::lock_guard lock(m_childLock);
-    m_children.emplace(m_children.begin() + index, item);
+    if (!insert_a_to_b_by_index(index, item, m_children)) return;
     if (!m_current) m_current = m_children.front().get();
   }
-  ChildrenChanged(index == 0);
+  ChildrenChanged(Child(0) == item);
 }
 
 Owned<IRZSourceItem> CRZTitleItem::Take(int index) {
