@@ -43,10 +43,12 @@ AVOwned<AVCodecContext> OpenEncoder(const AVCodecContext* film, const Quantiser&
   encoder->gop_size = 600;  // never reached
   // Single B pictures gain more than 1 dB on grainy film and lose little elsewhere; pairs of them lose more.
   encoder->max_b_frames = 1;
-  encoder->me_sub_cmp = FF_CMP_SSE;
-  // Weighing each coefficient gains 0.3 dB for twice the time, which is spent where errors can be seen.
-  // Far beyond the scale's end it misjudges what a bit is worth.
-  encoder->trellis = quantiser.Step() >= 3 && quantiser.weight <= 24;
+  // Weighing each coefficient and searching longer gains 0.4 dB for twice the time, which is spent where
+  // errors can be seen. Far beyond the scale's end the encoder misjudges what a bit is worth.
+  const bool isCareful = quantiser.Step() >= 3 && quantiser.weight <= 32;
+  encoder->trellis = isCareful;
+  encoder->bidir_refine = isCareful ? 2 : 1;
+  encoder->me_sub_cmp = isCareful ? FF_CMP_SATD : FF_CMP_SSE;
   encoder->inter_matrix = FlatMatrix(quantiser.weight);
   encoder->intra_matrix =
       FlatMatrix(quantiser.weight * 5 / 4);  // as fine: these values are rounded, not cut off
