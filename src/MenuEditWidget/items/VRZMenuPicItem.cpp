@@ -11,6 +11,13 @@ namespace {
 // In page units.
 constexpr double handleSide = 8.25, smallestSide = 10, shortestPull = 8;
 
+QImage BetweenBars(const QImage& picture, QSize frame) {
+  QImage framed(frame.scaled(picture.size(), Qt::KeepAspectRatioByExpanding), picture.format());
+  framed.fill(Qt::black);
+  QPainter(&framed).drawImage(framed.rect().center() - picture.rect().center(), picture);
+  return framed;
+}
+
 }  // namespace
 
 VRZMenuPicItem::VRZMenuPicItem(QGraphicsItem* parent) : QGraphicsObject(parent) {
@@ -60,6 +67,7 @@ void VRZMenuPicItem::SetMaskPicPath(QString path) {
 void VRZMenuPicItem::updateMaskPicEffect() {
   m_content = ScreenPicture(m_contentFile).convertToFormat(QImage::Format_ARGB32_Premultiplied);
   if (m_content.isNull()) return;
+  if (!m_contentFrame.isEmpty()) m_content = BetweenBars(m_content, m_contentFrame);
   QPainter cut(&m_content);
   cut.setRenderHint(QPainter::SmoothPixmapTransform);
   cut.setCompositionMode(QPainter::CompositionMode_DestinationIn);

@@ -28,6 +28,9 @@ class VRZMenuPicItem final : public QGraphicsObject {
   void SetPicFile(QString path);
   void SetMaskPath(QString path);     // the window's shape, for the next picture in it; empty: no window
   void SetMaskPicPath(QString path);  // the picture in the window
+  // The next picture comes into the window as it stands in a frame of this size, between black bars. Empty:
+  // as it is.
+  void SetMaskPicFrame(QSize size) { m_contentFrame = size; }
   void SetMaskRect(QRectF rect) { m_window = rect; }  // from the item's corner
   void updateMaskPicEffect();                         // reads the picture in the window anew
 
@@ -64,6 +67,7 @@ class VRZMenuPicItem final : public QGraphicsObject {
   std::array<QRectF, e_Whole> m_handles;
   double m_ratio = 1;
   bool m_resizable = true;
+  QSize m_contentFrame;
   QString m_picFile, m_shapeFile, m_contentFile;
   QImage m_picture, m_shape, m_content;  // the content is cut to the shape already
 

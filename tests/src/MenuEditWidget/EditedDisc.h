@@ -12,7 +12,7 @@ class CEditedDisc : MenuUser {
   CEditedDisc(const std::string& look, bool wide, bool pal)
       : MenuUser("template " + look + "; aspect " + (wide ? "16:9" : "4:3") + "; standard " +
                  (pal ? "pal" : "ntsc") + "; remark on; quality 8000; import " + Film("red", wide) +
-                 "; import " + Film("lime", wide) + "; title Second; import " + Film("blue", wide)),
+                 "; import " + Film("lime", !wide) + "; title Second; import " + Film("blue", !wide)),
         look_(look),
         wide_(wide) {
     // In the order in which they lie on the disc.
