@@ -210,7 +210,8 @@ CPageTimelines::Clip CPageTimelines::MakeBackground() {
   Clip clip;
   switch (frame.GetBGMode()) {
     case CRZMenuBGFrame::e_VideoPortion:
-      clip = {frame.GetQvlFilePath(), timelines, 0, to - from};  // cut already
+      // Cut already, by a timeline that outlives its film.
+      if (IsThere(frame.GetSourceFilePath())) clip = {frame.GetQvlFilePath(), timelines, 0, to - from};
       break;
     case CRZMenuBGFrame::e_VideoFrame:
     case CRZMenuBGFrame::e_OwnPicture:

@@ -238,6 +238,16 @@ TEST_F(MenuPage, ShowsWhatIsLeftWhenAFileIsGone) {
   EXPECT_THAT(picture.pixelColor(520, 120), Is(red));
 }
 
+TEST_F(MenuPage, PlaysOnBlackWhenTheFilmBehindItIsGone) {
+  CRZMenuBGFrame* frame = page_.GetBGFrame();
+  SetBackground("/gone/film.mp4", e_NoFile, 2);
+  frame->SetBGMode(CRZMenuBGFrame::e_VideoPortion);
+  ASSERT_TRUE(QFile(frame->GetQvlFilePath()).open(QIODevice::WriteOnly));
+  Add<CRZMenuDecorationPic>({500, 100, 50, 50})->SetPicFilePath(Plain(red));
+  EXPECT_THROW(page_.UpdateQvlFile(), CBaseException);
+  EXPECT_THAT(PictureOf(Open(page_.GetMovie()), 0).pixelColor(520, 120), Is(red));
+}
+
 TEST_F(MenuPage, CutsADecoratingFilmToItsMask) {
   SetBackground(Plain(green), e_Picture);
   QImage leftHalf(80, 80, QImage::Format_ARGB32);
