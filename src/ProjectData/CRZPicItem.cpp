@@ -21,6 +21,15 @@ QSize WorkingSize(QSize picture) {
   return size.expandedTo(QSize(1, 1));
 }
 
+// As on paper: a drawing in black would vanish on the disc's background.
+QImage OnWhite(const QImage& picture) {
+  if (!picture.hasAlphaChannel()) return picture;
+  QImage paper(picture.size(), QImage::Format_RGB32);
+  paper.fill(Qt::white);
+  QPainter(&paper).drawImage(paper.rect(), picture);
+  return paper;
+}
+
 }  // namespace
 
 CRZPicItem::CRZPicItem(const CRZPicItem& other)
@@ -76,7 +85,7 @@ bool CRZPicItem::LoadPicture() {
     if (!stored.isValid())
       picture = picture.scaled(WorkingSize(picture.size()), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
     auto scaled = std::make_shared<CItemFile>(".png");
-    SavePicture(picture, scaled->Path());
+    SavePicture(OnWhite(picture), scaled->Path());
     m_scaled = scaled;
     m_size = picture.size();
     updatePicDataRect();
@@ -87,12 +96,7 @@ bool CRZPicItem::LoadPicture() {
 QString CRZPicItem::GetScaledTmpPicPath() const { return m_scaled ? m_scaled->Path() : QString(); }
 
 QImage CRZPicItem::drawPicImageData() const {
-  const QImage picture(GetScaledTmpPicPath());
-  if (picture.isNull()) return {};
-  QImage canvas(picture.size(), QImage::Format_ARGB32);
-  canvas.fill(Qt::white);
-  QPainter(&canvas).drawImage(0, 0, picture);
-  return canvas;
+  return QImage(GetScaledTmpPicPath()).convertToFormat(QImage::Format_ARGB32);
 }
 
 QString CRZPicItem::GetTransitionEffectStr() const {

@@ -124,6 +124,16 @@ TEST(Slideshow, APortraitThatIsTurnedFillsAWideDisc) {
   EXPECT_LT(Difference(PictureOf(title->GetAVSourse(), 500), white), 5);
 }
 
+TEST(Slideshow, WhatIsTransparentPlaysOnWhiteAsTheEditorShowsIt) {
+  Project project;
+  ASSERT_EQ(project.Import({Clip("clear.png", "-f lavfi -i color=black@0:s=64x48,format=rgba -frames:v 1")}),
+            QStringList());
+  CRZPicGroupItem* show = project.Title()->GetPicGroupItem();
+  EXPECT_EQ(show->GetPicItem(0)->drawPicImageData().pixelColor(30, 20), Qt::white);
+  ASSERT_TRUE(show->UpdateAVSource()) << GetKavroException()->GetExceptionMsg();
+  EXPECT_GT(PictureOf(show->GetAVSourse(), 500).pixelColor(100, 100).lightness(), 245);
+}
+
 TEST(Slideshow, MusicPlaysAsItWasSet) {
   Slideshow project;
   CRZPicGroupItem* show = project.show;
