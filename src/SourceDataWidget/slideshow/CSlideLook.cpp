@@ -44,7 +44,7 @@ void CSlideLook::Show(CRZPicGroupItem* slideshow, CRZPicItem* picture) {
 
 void CSlideLook::ApplyCaptionToAll() {
   if (!m_picture) return;
-  for (CRZPicItem* picture : m_slideshow->GetPicItems()) picture->SetCaptionOf(*m_picture);
+  for (CRZPicItem* picture : m_slideshow->GetPicItems()) m_form.frmPicEditor->CopyCaptionTo(*picture);
 }
 
 void CSlideLook::Turn(int degrees) {

@@ -8,6 +8,16 @@
 #include "QtBased/DevUtils/Pictures.h"
 #include "SourceDataWidget/slideshow/VRZSimplePicEditItem.h"
 
+namespace {
+
+void PutCaption(CRZPicItem& picture, QPoint place, QSize caption) {
+  const QSize room = (picture.GetImageDataRect().size() - caption).expandedTo({0, 0});
+  picture.SetTextWatermarkX(static_cast<short>(std::clamp(place.x(), 0, room.width())));
+  picture.SetTextWatermarkY(static_cast<short>(std::clamp(place.y(), 0, room.height())));
+}
+
+}  // namespace
+
 VRZPicEditWidget::VRZPicEditWidget(QWidget* parent) : QGraphicsView(parent) {
   setScene(new QGraphicsScene(this));
   scene()->setBackgroundBrush(Qt::black);
@@ -75,10 +85,17 @@ void VRZPicEditWidget::updateTextShow() {
 }
 
 void VRZPicEditWidget::slot_text_moved() {
-  const QRect picture = m_picItem->GetImageDataRect();
-  const QSize room = (picture.size() - m_textItem->boundingRect().size().toSize()).expandedTo({0, 0});
-  const QPointF place = m_textItem->pos() - picture.topLeft();
-  m_picItem->SetTextWatermarkX(static_cast<short>(std::clamp(static_cast<int>(place.x()), 0, room.width())));
-  m_picItem->SetTextWatermarkY(static_cast<short>(std::clamp(static_cast<int>(place.y()), 0, room.height())));
+  const QPointF place = m_textItem->pos() - m_picItem->GetImageDataRect().topLeft();
+  PutCaption(*m_picItem, {static_cast<int>(place.x()), static_cast<int>(place.y())},
+             m_textItem->boundingRect().size().toSize());
   updateTextShow();
+}
+
+// In a picture of another shape the same place may lie outside the screen.
+void VRZPicEditWidget::CopyCaptionTo(CRZPicItem& other) const {
+  if (!m_picItem || &other == m_picItem) return;
+  other.SetCaptionOf(*m_picItem);
+  if (m_textItem)
+    PutCaption(other, {other.GetTextWatermarkX(), other.GetTextWatermarkY()},
+               m_textItem->boundingRect().size().toSize());
 }

@@ -16,8 +16,9 @@ class VRZPicEditWidget final : public QGraphicsView {
 
   void SetPicItem(CRZPicItem* picture);  // not owned; null: none
   CRZPicItem* GetPicItem() const { return m_picItem; }
-  void updatePicShow();   // after it was turned
-  void updateTextShow();  // after its caption changed
+  void updatePicShow();                         // after it was turned
+  void updateTextShow();                        // after its caption changed
+  void CopyCaptionTo(CRZPicItem& other) const;  // the one that is shown; it is pulled inside there, too
 
  protected:
   void resizeEvent(QResizeEvent* event) override;

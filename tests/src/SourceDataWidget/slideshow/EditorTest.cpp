@@ -144,9 +144,8 @@ TEST_F(SlideshowEditor, KeepsACaptionInsideItsPicture) {
   Choose(0);
   Click("btnTextApply");
   EXPECT_EQ(place(2), place(0));
-  Choose(1);
   EXPECT_EQ(Copy()->GetPicItem(1)->GetPicRotationAngle(), 270);
-  EXPECT_EQ(place(1), place(0) - QPoint(720 - 405, 0));
+  EXPECT_EQ(place(1), place(0) - QPoint(720 - 405, 0)) << "though nobody has looked at it";
 }
 
 TEST_F(SlideshowEditor, ChangesNothingUnlessToldTo) {
