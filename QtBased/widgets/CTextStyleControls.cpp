@@ -2,6 +2,7 @@
 
 #include <QAbstractButton>
 #include <QFontComboBox>
+#include <QLineEdit>
 
 #include "QtBased/widgets/ColorListEditor.h"
 
@@ -10,6 +11,11 @@ CTextStyleControls::CTextStyleControls(const Widgets& widgets, const QList<int>&
   for (const int size : sizes) widgets.size->addItem(QString::number(size));
   connect(widgets.face, &QFontComboBox::currentFontChanged, this,
           [this](const QFont& font) { emit signal_FaceChosen(font.family()); });
+  // A name that is typed chooses a face that there is, or none.
+  widgets.face->setInsertPolicy(QComboBox::NoInsert);
+  if (const QLineEdit* typed = widgets.face->lineEdit())
+    connect(typed, &QLineEdit::editingFinished, this,
+            [face = widgets.face] { face->setEditText(face->itemText(face->currentIndex())); });
   connect(widgets.size, &QComboBox::currentTextChanged, this, [this](const QString& text) {
     if (const int size = text.toInt(); size > 0) emit signal_SizeChosen(size);
   });
