@@ -21,4 +21,5 @@ class VRZMenuBGItem final : public QGraphicsItem {
  private:
   QRectF m_rect;
   QImage m_original, m_shown;
+  QImage m_small;  // m_shown as large as it was painted last
 };
