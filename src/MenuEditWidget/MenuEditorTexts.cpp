@@ -15,6 +15,11 @@ namespace {
 
 CRZMenuText* TextOf(const VRZMenuTextItem* item) { return static_cast<CRZMenuText*>(item->GetDataElem()); }
 
+// Where a text begins depends on its font and on its letters.
+void PlaceText(VRZMenuTextItem* item) {
+  item->setPos(TextOf(item)->GetDrawPos() - item->parentItem()->pos().toPoint());
+}
+
 }  // namespace
 
 // A text on a picture goes where the picture goes.
@@ -29,7 +34,10 @@ VRZMenuTextItem* VRZMenuEditWidget::AddTextItem(CRZMenuText* text, VRZMenuPicIte
   item->SetEditable(text->GetEditable());
   ShowLook(item);
   if (!on) connect(item, &VRZMenuTextItem::signal_ItemMoved, this, [=, this] { StorePlace(item); });
-  connect(item, &VRZMenuTextItem::signal_contentsChanged, this, [=] { text->SetText(item->toPlainText()); });
+  connect(item, &VRZMenuTextItem::signal_contentsChanged, this, [=] {
+    text->SetText(item->toPlainText());
+    PlaceText(item);
+  });
   connect(item, &VRZMenuTextItem::signal_RemoveTextItem, this, [=, this] { Remove(item); });
   connect(item, &VRZMenuTextItem::signal_ShowFontDialog, this,
           [=, this](bool show) { show ? ShowFontDialog(item) : hideFontDialog(); });
@@ -38,12 +46,11 @@ VRZMenuTextItem* VRZMenuEditWidget::AddTextItem(CRZMenuText* text, VRZMenuPicIte
   return item;
 }
 
-// The place belongs to it: where a text begins depends on its font.
 void VRZMenuEditWidget::ShowLook(VRZMenuTextItem* item) {
   const CRZMenuText* text = TextOf(item);
   item->setFont(text->GetFont());
   item->setDefaultTextColor(text->GetColor());
-  item->setPos(text->GetDrawPos() - item->parentItem()->pos().toPoint());
+  PlaceText(item);
 }
 
 // A label takes its button along, and the button then lays it out.

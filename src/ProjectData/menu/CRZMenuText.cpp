@@ -1,7 +1,22 @@
 #include "ProjectData/menu/CRZMenuText.h"
 
 #include <QFontMetrics>
+#include <QTextLayout>
 #include <algorithm>
+
+namespace {
+
+// Of the first line. width: where lines break; negative: nowhere.
+double Ascent(const QString& text, const QFont& font, int width) {
+  QTextLayout layout(text.section('\n', 0, 0), font);
+  layout.beginLayout();
+  QTextLine line = layout.createLine();
+  if (width >= 0) line.setLineWidth(width);
+  layout.endLayout();
+  return line.ascent();
+}
+
+}  // namespace
 
 void CRZMenuText::SetLook(const DiscPattern::TextFont& font) {
   const auto& [red, green, blue, alpha] = font.color;
@@ -25,4 +40,9 @@ QFont CRZMenuText::GetFont() const {
   return font;
 }
 
-QPoint CRZMenuText::GetDrawPos() const { return GetElemPos() - QPoint(0, QFontMetrics(GetFont()).leading()); }
+// Letters that the face lacks come from one that may be taller, and would push their line down.
+QPoint CRZMenuText::GetDrawPos() const {
+  const QFont font = GetFont();
+  const int push = qRound(Ascent(m_text, font, m_maxWidth - 8) - Ascent({}, font, -1));
+  return GetElemPos() - QPoint(0, QFontMetrics(font).leading() + push);
+}

@@ -1,4 +1,5 @@
 #include <QMimeData>
+#include <QTextBlock>
 
 #include "EditedDisc.h"
 
@@ -94,6 +95,22 @@ TEST(MenuEditor, StylesOneTextOrAllOfThePage) {
 
   user.Delete(label);
   EXPECT_TRUE(user.ItemOf<VRZMenuTextItem>(label));
+}
+
+TEST(MenuEditor, KeepsALabelOnItsLineWhenItsLettersComeFromAnotherFace) {
+  MenuUser user("template stillwater; film");
+  const auto* play =
+      static_cast<CRZMenuTextButton*>(user.menus.GetMainMenu()->GetVisibleElems(Elem::e_TextButton).at(0));
+  const auto* item = user.ItemOf<VRZMenuTextItem>(play->GetTextItem());
+  const auto baseline = [&] {
+    return item->y() + item->document()->firstBlock().layout()->lineAt(0).ascent();
+  };
+  const double line = baseline();
+  const QPoint place = play->GetElemPos();
+  user.Type(play->GetTextItem(), "播放");
+  EXPECT_NEAR(baseline(), line, 0.5);
+  EXPECT_EQ(item->pos(), play->GetTextItem()->GetDrawPos());
+  EXPECT_EQ(play->GetElemPos(), place);
 }
 
 TEST(MenuEditor, PastesWordsWithoutTheirLook) {
