@@ -21,7 +21,11 @@ VRZMenuStructWidget::VRZMenuStructWidget(QWidget* parent)
   tree->setFocusProxy(this);
   setMenuIconSize({0, 0});
   m_contextMenu->setWindowOpacity(0.8);
-  connect(tree, &QTreeWidget::itemSelectionChanged, this, [this] { Announce(false); });
+  connect(tree, &QTreeWidget::itemSelectionChanged, this, [=, this] {
+    // A click beside the rows must not take the page away.
+    if (Row* current = tree->currentItem(); current && !Selected()) return current->setSelected(true);
+    Announce(false);
+  });
   connect(tree, &QWidget::customContextMenuRequested, this,
           [=, this](QPoint at) { m_contextMenu->popup(tree->viewport()->mapToGlobal(at)); });
   connect(m_ui->btnCreateChapter, &QToolButton::clicked, this, &VRZMenuStructWidget::CreateChapters);

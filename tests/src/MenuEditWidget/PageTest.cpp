@@ -10,6 +10,8 @@ using Elem = CRZMenuVisibleElem;
 TEST(MenuStructure, FollowsItsSwitchesAndTellsTheDisc) {
   MenuUser user("film; chapters even 2");
   EXPECT_EQ(user.Rows(), "Main Menu*, Title Page1, Title1, Chapter Page1, Chapter1, Chapter2");
+  QTest::mouseClick(user.tree->viewport(), Qt::LeftButton, {}, {50, 400});
+  EXPECT_THAT(user.Rows(), testing::StartsWith("Main Menu*")) << "after a click below the rows";
   user.Pick("Chapter2");
   user.Use("btnDisableChapter");
   EXPECT_EQ(user.Rows(), "Main Menu, Title Page1, Title1*");
