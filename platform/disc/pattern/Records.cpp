@@ -279,9 +279,8 @@ std::unique_ptr<TemplateRecords> ReadTemplate(const QString& folder) {
   auto records = std::make_unique<TemplateRecords>();
   CRecordReader reader(folder, records->memory);
 
-  if (root.Text("id") != QFileInfo(folder).fileName()) root.Refuse("id must be the folder's name");
   if (root.Text("name").isEmpty()) root.Refuse("the template has no name");
-  records->id = {reader.ShownText(root, "name"), reader.Keep(root.Text("id")),
+  records->id = {reader.ShownText(root, "name"), reader.Keep(QFileInfo(folder).fileName()),
                  reader.Asset(root, "preview43"), reader.Asset(root, "preview169")};
 
   PatternInfo& info = records->info;

@@ -51,7 +51,7 @@ QString CDesign::Sample(bool wide) const { return source_ + design_.Text(wide ? 
 void CDesign::WriteTemplate(bool withPreviews) {
   output_.clear();
   xml_.writeStartElement("Template");
-  for (const char* attribute : {"name", "id", "hasIntro", "fill"})
+  for (const char* attribute : {"name", "hasIntro", "fill"})
     if (design_.attributes.hasAttribute(QLatin1String(attribute))) Write(attribute, design_.Text(attribute));
   if (withPreviews) {
     Write("preview43", "preview-43.png");

@@ -51,7 +51,7 @@ QByteArray List(const char* group) {
 }
 
 QByteArray Template(const QByteArray& id) {
-  return "<Template name=\"" + id.toUpper() + "\" id=\"" + id +
+  return "<Template name=\"" + id.toUpper() +
          R"(" preview43="b.png" preview169="b.png" fill="232,177,92,255"><main music="a.ogg">
    <MainThumbnail ratio="43" mask="m.png" bg="b.png" window="4,4,156,118" how="3" position="80,90,240,212"/>)" +
          Page("first43", kMain) + Page("first169", kMain) + "</main>" + List("title") + List("chapter") +
@@ -151,7 +151,6 @@ TEST_F(PatternStore, RefusesWhatNoMenuCanUseAndKeepsTheOthers) {
       {"10,10,50,50", "50,10,10,50", "position"},
       {"Über", "Über 中", "Latin-1"},
       {kSlot, "", "thumbnails"},
-      {"id=\"bad\"", "id=\"good\"", "folder"},
       {"</Template>", "", "line"},
       {"<remark>", "<a><a><a><a><a><a><a><a><a><remark>", "inside each other"},
   };
