@@ -35,7 +35,8 @@ void CRZMenuStyleItemDelegate::paint(QPainter* painter, const QStyleOptionViewIt
   const QRect band(preview.left(), preview.top() + preview.height() * 3 / 4, preview.width(),
                    preview.height() / 4);
   painter->fillRect(band, QColor(0, 0, 0, 100));
-  painter->drawText(band, Qt::AlignCenter, index.data().toString());
+  painter->drawText(band, Qt::AlignCenter,
+                    option.fontMetrics.elidedText(index.data().toString(), Qt::ElideRight, band.width()));
 }
 
 VRZMenuStyleWidget::VRZMenuStyleWidget(QWidget* parent)

@@ -58,6 +58,13 @@ void VStyleStrip::Append(QTableWidgetItem* cell) {
   setItem(0, columnCount() - 1, cell);
 }
 
+// The current cell may have been brought into view before the strip had its width.
+void VStyleStrip::resizeEvent(QResizeEvent* event) {
+  QTableWidget::resizeEvent(event);
+  horizontalScrollBar()->setValue(0);
+  scrollTo(currentIndex());
+}
+
 void VStyleStrip::wheelEvent(QWheelEvent* event) {
   if (const int turn = event->angleDelta().y(); turn != 0)
     horizontalScrollBar()->triggerAction(turn > 0 ? QScrollBar::SliderSingleStepSub

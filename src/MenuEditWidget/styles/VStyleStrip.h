@@ -41,6 +41,7 @@ class VStyleStrip : public QTableWidget {
 
   void Clear();
   void Append(QTableWidgetItem* cell);  // the strip's from now on
+  void resizeEvent(QResizeEvent* event) override;
   void wheelEvent(QWheelEvent* event) override;
 
  private:

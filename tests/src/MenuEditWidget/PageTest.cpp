@@ -112,6 +112,16 @@ TEST(MenuStyles, AreOfferedForTheSelectedButton) {
   EXPECT_EQ(tabs(), "Menu Templates1");
 }
 
+TEST(MenuStyles, AreScrolledNoFurtherThanTheCurrentOneNeeds) {
+  MenuUser user("template stillwater; film");
+  const int cell = user.templates->getItemWidth();
+  user.templates->setFixedWidth(2 * cell + 10);
+  user.templates->scrollTo(user.templates->currentIndex());
+  EXPECT_EQ(user.templates->columnAt(0), 2);
+  user.templates->setFixedWidth(4 * cell + 10);
+  EXPECT_EQ(user.templates->columnAt(0), 0);
+}
+
 TEST(MenuStyles, StayWhenTheUserSaysNoOrATemplateIsBroken) {
   MenuUser user("film");
   const CRZMenuItem* main = user.menus.GetMainMenu();
