@@ -69,12 +69,19 @@ AVPictureType TypeAt(size_t place, size_t count) {
   return place % 2 == 0 || place + 1 == count ? AV_PICTURE_TYPE_P : AV_PICTURE_TYPE_B;
 }
 
+// No other picture inherits the errors of a B picture.
+double Coarser(bool isB) { return isB ? 1.5 : 1; }
+
 }  // namespace
 
 Packets EncodeGroup(const AVCodecContext* film, const Pictures& pictures, const Quantiser& quantiser) {
   const AVOwned<AVCodecContext> encoder = OpenEncoder(film, quantiser);
   Packets packets;
   const auto encode = [&](const AVFrame* frame) {
+    // A picture's quality says what a bit is worth, and its limits pin the scale. They hold for the picture
+    // that is encoded next, and a B picture follows the P picture that is shown after it.
+    const bool isB = !packets.empty() && packets.size() % 2 == 0;
+    encoder->qmin = encoder->qmax = static_cast<int>(quantiser.scale * Coarser(isB));
     Check(avcodec_send_frame(encoder.get(), frame), cantEncode);
     for (;;) {
       AVOwned<AVPacket> packet = Take(av_packet_alloc());
@@ -88,8 +95,8 @@ Packets EncodeGroup(const AVCodecContext* film, const Pictures& pictures, const 
     const AVOwned<AVFrame> frame = Take(av_frame_clone(pictures[quantiser.holds ? 0 : i].get()));
     frame->pts = static_cast<int64_t>(i);
     frame->pict_type = TypeAt(i, pictures.size());
-    // No other picture inherits the errors of a B picture.
-    frame->quality = quantiser.scale * (frame->pict_type == AV_PICTURE_TYPE_B ? 3 : 2) / 2 * FF_QP2LAMBDA;
+    frame->quality =
+        static_cast<int>(quantiser.Price() * Coarser(frame->pict_type == AV_PICTURE_TYPE_B) * FF_QP2LAMBDA);
     encode(frame.get());
   }
   encode(nullptr);

@@ -108,11 +108,10 @@ int CGroupWriter::GetLevel() const {
 int CGroupWriter::Choose(const Group& group, int level) const {
   const int planned = size_.GetRung(group.curve, level), wanted = std::max(planned, group.curve.GetFinest());
   // At the film's end nothing follows that could make up for a difference.
-  const bool ends = waiting_.back().endsFilm;
-  const int finest = wanted - (ends ? 0 : tolerance), coarsest = planned + (ends ? 1 : tolerance);
+  if (waiting_.back().endsFilm) return wanted;
   for (int off = 0; off <= tolerance; ++off)
     for (const int rung : {wanted + off, wanted - off})
-      if (rung >= finest && rung <= std::max(wanted, coarsest) && group.tries.contains(rung)) return rung;
+      if (rung <= std::max(wanted, planned + tolerance) && group.tries.contains(rung)) return rung;
   return wanted;
 }
 

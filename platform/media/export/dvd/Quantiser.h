@@ -12,6 +12,9 @@ struct Quantiser {
   bool holds = false;  // the group shows its first picture throughout
 
   double Step() const { return scale * weight / 16.0; }
+  // How much error the encoder accepts to save a bit. If it leapt with the scale, grain would come and go
+  // from one rung to the next, and more than half of the size with it.
+  double Price() const;
 };
 
 // All that are used, from the finest on, about 6 % apart. A place in it is called a rung. The last one holds

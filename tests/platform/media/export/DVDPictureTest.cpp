@@ -14,6 +14,7 @@ const std::string raster = "s=720x480:r=30000/1001:d=2";
 const std::string calm = "smptebars=" + raster + ",setsar=1";
 const std::string detailed =
     "color=gray:" + raster + ",noise=c0s=60,gblur=0.7,scroll=h=0.0021:v=0.0013,noise=c0s=4:c0f=t";
+const std::string grainy = "smptebars=" + raster + ",setsar=1,noise=c0s=14:c0f=t";
 const std::string snow = "color=gray:" + raster + ",noise=alls=100:allf=t";
 
 std::string Scenes(const std::string& name, const std::vector<std::string>& scenes) {
@@ -75,6 +76,15 @@ TEST_F(DVDPicture, NeverGetsWorseAsTheQualityRises) {
     EXPECT_GE(now.mean, before.mean) << kbits;
     EXPECT_GE(now.worst, before.worst) << kbits;
     before = now;
+  }
+}
+
+// A little coarser, and all of it is gone: there have to be quantisers in between.
+TEST_F(DVDPicture, GrainGetsTheBitsThatAreThere) {
+  const std::string film = Scenes("grainy", {grainy});
+  for (const int kbits : {3000, 4000, 8000}) {
+    Export(film, kbits);
+    EXPECT_GT(std::filesystem::file_size(Path()), 0.9 * (kbits - 192) * 2000 / 8) << kbits;
   }
 }
 
