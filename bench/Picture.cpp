@@ -1,3 +1,4 @@
+#include <cmath>
 #include <fstream>
 
 #include "Bench.h"
@@ -65,11 +66,17 @@ int main(int argc, char** argv) {
     Run(ROAD " < " + folder / "script" + " >/dev/null 2>&1");
     const Picture ours = Measure(folder / "disc/Bench/VIDEO_TS/VTS_01_1.VOB", film);
     Run("rm -r " + folder / "disc");
-    for (const char* pass : {"1", "2"})
-      Run("ffmpeg -v fatal -y -i " + film + " -target ntsc-dvd -b:v " + std::to_string(ours.kbits) +
-          "k -bf 2 -mbd rd -trellis 2 -cmp 2 -subcmp 2 -qmin 1 -lmin 1 -threads 1 -passlogfile " +
-          folder / "log" + " -pass " + pass + " " + peer);
-    const Picture theirs = Measure(peer, film);
+    // The peer misses its size by some percent, which are worth as much as all that is looked for here.
+    Picture theirs;
+    double asked = ours.kbits;
+    for (int tries = 0; tries < 4 && std::abs(theirs.kbits / ours.kbits - 1) > 0.005; ++tries) {
+      for (const char* pass : {"1", "2"})
+        Run("ffmpeg -v fatal -y -i " + film + " -target ntsc-dvd -b:v " + std::to_string(asked) +
+            "k -bf 2 -mbd rd -trellis 2 -cmp 2 -subcmp 2 -qmin 1 -lmin 1 -threads 1 -passlogfile " +
+            folder / "log" + " -pass " + pass + " " + peer);
+      theirs = Measure(peer, film);
+      asked = std::min(asked * ours.kbits / theirs.kbits, 9000.0);
+    }
     std::printf("%d: %.2f %.2f %.0f; %.2f %.2f %.0f; %+.2f dB\n", quality, ours.mean, ours.worst, ours.kbits,
                 theirs.mean, theirs.worst, theirs.kbits, ours.mean - theirs.mean);
     std::fflush(stdout);
