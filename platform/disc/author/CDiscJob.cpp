@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <fstream>
 #include <thread>
 
 #include "KavroBased/CTmpFile.h"
@@ -24,6 +25,18 @@ void AddTitleset(const std::string& from, int number, const std::string& to) {
   for (const auto& file : std::filesystem::directory_iterator(from + "/VIDEO_TS"))
     std::filesystem::rename(file, to + "/VIDEO_TS/" + file.path().filename().string().replace(0, 6, name));
   KavroBased::delete_dir(from.c_str());
+}
+
+// Without a page to look at, dvdauthor says MPEG-1 of the main menus, which has no pictures of their size.
+void DeclareMPEG2(const std::string& disc) {
+  constexpr std::streamoff videoAttribute = 0x100;
+  constexpr int mpeg2 = 0x40;
+  for (const char* name : {"/VIDEO_TS/VIDEO_TS.IFO", "/VIDEO_TS/VIDEO_TS.BUP"}) {
+    std::fstream file(disc + name, std::ios::in | std::ios::out | std::ios::binary);
+    const int attribute = file.seekg(videoAttribute).get();
+    if (!file.seekp(videoAttribute).put(static_cast<char>(attribute | mpeg2)).flush())
+      Throw(e_FileOperation, "Can't write " + disc + name);
+  }
 }
 
 uintmax_t SizeOf(const std::string& folder) {
@@ -280,6 +293,7 @@ void CDiscJob::MakeMainMenus(const std::string& disc) {
   Begin(dsStructure);
   CHelper author(helpers_, "dvdauthor", AuthorArguments(scheme_->ForMainMenus(videos), disc), folder_);
   author.Finish();
+  DeclareMPEG2(disc);
   Advance(dsStructure, 0.5);
   CheckMenus(disc);
 }

@@ -104,10 +104,10 @@ TEST_F(SetTop, FindsTheFlagsThatItKnows) {
     EXPECT_THAT(player.Headers(0xB7), testing::ElementsAre(""));  // one end, and nothing after it
 
     // Standard, shape and size of menus that the disc doesn't have.
-    for (const char* name : {"VIDEO_TS.IFO", "VTS_01_0.IFO"}) {
+    for (const char* name : {"VIDEO_TS.IFO", "VIDEO_TS.BUP", "VTS_01_0.IFO"}) {
       std::string attribute(2, 0);
       std::ifstream(disc + name).seekg(0x100).read(attribute.data(), 2);
-      EXPECT_LE(bits(attribute, 0, 2), 1) << name;
+      EXPECT_EQ(bits(attribute, 0, 2), 1) << name;  // MPEG-2
       EXPECT_EQ(bits(attribute, 2, 14), c.attribute << 8) << name;
     }
   }
