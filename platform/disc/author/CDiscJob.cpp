@@ -4,12 +4,12 @@
 #include <filesystem>
 #include <fstream>
 #include <thread>
+#include <utility>
 
 #include "KavroBased/CTmpFile.h"
 #include "KavroBased/Files.h"
 #include "KavroBased/System.h"
 #include "KavroBased/service/Guard.h"
-#include "disc/author/CWorkFolder.h"
 #include "disc/author/MenuCheck.h"
 #include "disc/image/IsoImage.h"
 
@@ -144,7 +144,7 @@ void CDiscJob::Build() {
     pages_->Start();
     MakeTitles(disc);
     MakeMainMenus(disc);
-    if (project_.settings.KeepsImage()) Doing(deIso, [&] { MakeImage(disc, work.GetImage()); });
+    if (project_.settings.KeepsImage()) Doing(deIso, [&] { MakeImage(work); });
 
     helpers_.ThrowIfCancelled();
     // A disc that fails costs nobody the folder or the image that is complete.
@@ -315,18 +315,21 @@ void CDiscJob::CheckMenus(const std::string& disc) const {
   }
 }
 
-void CDiscJob::MakeImage(const std::string& disc, const std::string& image) {
+void CDiscJob::MakeImage(const CWorkFolder& work) {
+  const std::string disc = work.GetDisc(), image = work.GetImage();
   stages_[dsImage].total = 2 * static_cast<double>(SizeOf(disc));  // half of it waits for the disk
   Begin(dsImage, dssIso);
   CHelper writer(helpers_, "genisoimage", IsoArguments(project_.settings.label, disc, {"-o", image}),
                  folder_);
-  for (double written = 0; !writer.Child().Wait(200);) {
+  double written = 0;
+  const auto watch = [&] {
     std::error_code notYet;
     const uintmax_t size = std::filesystem::file_size(image, notYet);
-    if (notYet) continue;
-    Advance(dsImage, static_cast<double>(size) - written);
-    written = static_cast<double>(size);
-  }
+    const double now = notYet ? written : static_cast<double>(size);
+    Advance(dsImage, now - std::exchange(written, now));
+  };
+  if (project_.settings.KeepsFolder()) work.FlushDisc([&](double) { watch(); });
+  while (!writer.Child().Wait(200)) watch();
   writer.Finish();
 }
 

@@ -6,6 +6,7 @@
 
 #include "KavroBased/CKavroBasedThread.h"
 #include "disc/author/CMenuPages.h"
+#include "disc/author/CWorkFolder.h"
 #include "disc/author/CommandScheme.h"
 #include "disc/author/Helpers.h"
 #include "disc/author/TimelineEncoder.h"
@@ -41,7 +42,7 @@ class CDiscJob final : public KavroBased::CKavroBasedThread {
   void MakeTitle(size_t title, const std::string& disc);
   void MakeMainMenus(const std::string& disc);
   void CheckMenus(const std::string& disc) const;
-  void MakeImage(const std::string& disc, const std::string& image);
+  void MakeImage(const CWorkFolder& work);
   void BurnDisc(const std::string& disc, const std::string& image);
   std::vector<std::string> AuthorArguments(const std::string& control, const std::string& disc) const;
 

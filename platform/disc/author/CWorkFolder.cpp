@@ -117,8 +117,10 @@ CWorkFolder::~CWorkFolder() {
   if (lock_ >= 0) ::close(lock_);
 }
 
+void CWorkFolder::FlushDisc(const GoOn& goOn) const { FlushTree(GetDisc(), goOn); }
+
 std::vector<std::string> CWorkFolder::Deliver(bool folder, bool image, const GoOn& goOn) {
-  if (folder) FlushTree(GetDisc(), goOn);
+  if (folder) FlushDisc(goOn);
   if (image) Flush(GetImage(), goOn);
   for (int number = 1;; ++number) {
     const std::string target = output_ + "/" + Numbered(name_, number);

@@ -22,6 +22,8 @@ class CWorkFolder {
   // Told the bytes that reached the disk since the last call; what it throws ends the work.
   using GoOn = std::function<void(double bytes)>;
 
+  void FlushDisc(const GoOn& goOn) const;  // ahead of Deliver, while there is something else to wait for
+
   // Flushes what is kept to the disk and moves it to <output>/<name>/VIDEO_TS and <output>/<name>.iso. A name
   // that is taken gets a number: nothing is ever replaced. Returns where they are now.
   std::vector<std::string> Deliver(bool folder, bool image, const GoOn& goOn);
