@@ -115,6 +115,7 @@ void VRZDVDPreviewPlayer::UpdateControlElemStates() {
     m_ui->lblPlayTime->setText(PreciseTimeText(0, 0));
   }
 
+  if (IsInMenu()) m_ui->btnPlay->setChecked(false);  // the next line would, but paints nothing
   m_ui->btnPlay->setCheckable(!IsInMenu());
   m_ui->btnPlay->setChecked(title && playing);
   m_ui->btnPlay->setToolTip(IsInMenu() ? tr("OK", "确定") : PlayOrPauseText(playing));
