@@ -1,3 +1,5 @@
+#include <malloc.h>
+
 #include <QApplication>
 #include <QSplashScreen>
 #include <memory>
@@ -52,6 +54,8 @@ class CApplication final : public QApplication {
 }  // namespace
 
 int main(int argc, char** argv) {
+  // Every film and page is played by new threads. With a heap for each, freed pictures would pile up.
+  ::mallopt(M_ARENA_MAX, 1);
   CApplication app(argc, argv);
   QApplication::setStyle(new SkinStyle);
   CAppFixedInfo::GetInstance()->ReadInfos();
