@@ -9,6 +9,16 @@
 
 #include "QtBased/windows/Skin.h"
 
+namespace {
+
+// A splitter asks for its room only when it is shown, and that would reach the window some events later.
+void SettleLayouts(QWidget* widget) {
+  for (QWidget* child : widget->findChildren<QWidget*>(Qt::FindDirectChildrenOnly)) SettleLayouts(child);
+  if (widget->layout()) widget->layout()->activate();
+}
+
+}  // namespace
+
 VFloatingDialog::VFloatingDialog(QWidget* parent, Qt::WindowFlags flags)
     : QDialog(parent, flags | Qt::FramelessWindowHint), frame_(new QFrame(this)) {
   setAttribute(Qt::WA_TranslucentBackground);
@@ -31,6 +41,7 @@ void VFloatingDialog::showEvent(QShowEvent* event) {
 // Each time anew: its size may have changed, and QDialog would leave room for a frame that it doesn't have.
 void VFloatingDialog::takePlace() {
   if (!parentWidget() || isMaximized()) return;
+  SettleLayouts(this);
   const QWidget* below = parentWidget()->window();
   QRect place = rect();
   place.moveCenter(topCentre_.value_or(below->geometry().center()));
