@@ -1,8 +1,28 @@
 #include "SourceDataWidget/VImportDialog.h"
 
 #include <QLabel>
+#include <QPainter>
 
 #include "QtBased/windows/VFloatingDialog.h"
+
+namespace {
+
+// The dialog grows with its label, and a long name would push Cancel off the screen: this one asks for no
+// room, and leaves out the middle of what doesn't fit.
+class PathLabel final : public QLabel {
+ public:
+  PathLabel() { setTextFormat(Qt::PlainText); }
+  QSize sizeHint() const override { return {0, fontMetrics().height()}; }
+
+ protected:
+  void paintEvent(QPaintEvent*) override {
+    const QRect room = contentsRect();
+    QPainter(this).drawText(room, alignment() | Qt::TextSingleLine,
+                            fontMetrics().elidedText(text(), Qt::ElideMiddle, room.width()));
+  }
+};
+
+}  // namespace
 
 VImportDialog::VImportDialog(QWidget* parent)
     : QProgressDialog(parent, Qt::Dialog | Qt::FramelessWindowHint | Qt::WindowCloseButtonHint),
@@ -16,10 +36,7 @@ VImportDialog::VImportDialog(QWidget* parent)
   m_ground->setObjectName("wWindow");
   m_ground->lower();
 
-  auto* path = new QLabel;
-  path->setTextFormat(Qt::PlainText);
-  path->setWordWrap(true);
-  setLabel(path);
+  setLabel(new PathLabel);
 }
 
 void VImportDialog::resizeEvent(QResizeEvent* event) {
