@@ -4,7 +4,6 @@
 #include <QMouseEvent>
 #include <QPainter>
 #include <QStyleOption>
-#include <QTimer>
 #include <utility>
 
 #include "QtBased/windows/Skin.h"
@@ -26,6 +25,7 @@ VRZSourceDataItemWidget::VRZSourceDataItemWidget(QWidget* parent)
   connect(m_ui->btnExpand, &QToolButton::clicked, this, &VRZSourceDataItemWidget::signal_btnExpand_clicked);
   connect(m_ui->btnImport, &QToolButton::clicked, this, &VRZSourceDataItemWidget::signal_btnImport_clicked);
   connect(m_ui->btnEdit, &QToolButton::clicked, this, &VRZSourceDataItemWidget::signal_btnEdit_clicked);
+  connect(&m_hoverCheck, &QTimer::timeout, this, &VRZSourceDataItemWidget::updateEdtBtnShowState);
 }
 
 VRZSourceDataItemWidget::~VRZSourceDataItemWidget() = default;
@@ -91,10 +91,12 @@ void VRZSourceDataItemWidget::setSeleted(bool selected) {
   updateEdtBtnShowState();
 }
 
-// A menu or a dialog that opens under the pointer keeps the row from hearing that the pointer has left.
+// A menu or a dialog that opens under the pointer keeps the row from hearing that the pointer has left:
+// so it keeps looking for itself.
 void VRZSourceDataItemWidget::updateEdtBtnShowState() {
   const bool hovered = underMouse() && rect().contains(mapFromGlobal(QCursor::pos()));
   m_ui->btnEdit->setVisible(m_type != e_Title && (m_selected || hovered));
+  hovered ? m_hoverCheck.start(200) : m_hoverCheck.stop();
 }
 
 // A name that is too long ends in dots, until it is edited. False: the field draws itself.

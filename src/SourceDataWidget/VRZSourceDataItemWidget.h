@@ -3,6 +3,7 @@
 #include <QDateTime>
 #include <QLabel>
 #include <QPixmap>
+#include <QTimer>
 #include <QWidget>
 #include <memory>
 
@@ -72,4 +73,5 @@ class VRZSourceDataItemWidget final : public QWidget {
   QDateTime m_thumbnailTime;
   int m_count = 0;
   bool m_selected = false, m_namePressed = false;
+  QTimer m_hoverCheck;
 };

@@ -9,6 +9,7 @@
 #include <QMenu>
 #include <QMimeData>
 #include <QProgressDialog>
+#include <QScopeGuard>
 #include <QTest>
 #include <QUrl>
 
@@ -17,6 +18,8 @@
 #include "SourceDataWidget/VRZSourceDataItemWidget.h"
 #include "SourceDataWidget/VRZSourceDataWidget.h"
 #include "SourceDataWidget/VRZSourceTreeWidget.h"
+#include "SourceDataWidget/VSourceDataPropertyDlg.h"
+#include "main/CurrentSkin.h"
 #include "main/RZMainWindow.h"
 #include "platform/media/import/Clips.h"
 #include "src/OutputWidget/User.h"
@@ -146,6 +149,41 @@ TEST_F(Window, KeepsTheNameThatIsBeingTyped) {
   EXPECT_THAT(Rows(), ElementsAre("Title1", "  Harb*", "Title2"));
   QTest::keyClicks(Name(Row(1)), "our\r");
   EXPECT_THAT(Rows(), ElementsAre("Title1", "  Harbour*", "Title2"));
+}
+
+TEST_F(Window, NoPencilStaysWhereThePointerLeftUnheard) {
+  Import({Film("a.mp4")}, 1);
+  VRZSourceDataItemWidget* row = Row(1)->GetViewWidget();
+  const auto* pencil = row->findChild<QWidget*>("btnEdit");
+  QCursor::setPos(row->mapToGlobal(row->rect().center()));
+  ASSERT_TRUE(QTest::qWaitFor([&] { return pencil->isVisible(); }));
+
+  struct : QObject {
+    bool eventFilter(QObject*, QEvent* event) override { return event->type() == QEvent::Leave; }
+  } deaf;
+  row->installEventFilter(&deaf);
+  QCursor::setPos(window.mapToGlobal(QPoint(10, 200)));
+  EXPECT_TRUE(QTest::qWaitFor([&] { return pencil->isHidden(); }));
+}
+
+TEST_F(Window, TheStreamsDialogIsPlacedAtItsFullSize) {
+  Import({Film("a.mp4")}, 1);
+  updateSkin();
+  const auto bare = qScopeGuard([] { qApp->setStyleSheet({}); });
+  VSourceDataPropertyDlg dialog(&window);
+  dialog.setSourceItem(Row(1)->GetSourcItem());
+  dialog.show();
+  const int placed = dialog.height();
+  QTest::qWait(100);
+  EXPECT_EQ(dialog.height(), placed);
+}
+
+TEST_F(Window, ALongNameLeavesTheImportsDialogAsItIs) {
+  auto* dialog = window.findChild<QProgressDialog*>();
+  dialog->show();
+  const QSize size = dialog->size();
+  dialog->setLabelText("/films/" + QString(250, 'x'));
+  EXPECT_EQ(dialog->size(), size);
 }
 
 TEST_F(Window, ThePencilChangesAFilmOnlyWithOK) {
