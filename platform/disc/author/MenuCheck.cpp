@@ -1,30 +1,16 @@
 #include "disc/author/MenuCheck.h"
 
-#include <dvdread/dvd_reader.h>
-#include <dvdread/ifo_read.h>
 #include <dvdread/nav_read.h>
 
-#include <memory>
-
 #include "KavroBased/service/Exception.h"
-
-namespace {
-
-struct EndDVD {
-  void operator()(dvd_reader_t* disc) const { DVDClose(disc); }
-  void operator()(dvd_file_t* file) const { DVDCloseFile(file); }
-  void operator()(ifo_handle_t* info) const { ifoClose(info); }
-};
-
-}  // namespace
+#include "disc/author/DVDReader.h"
 
 std::vector<int> CountMenuButtons(const std::string& folder, int titleset) {
-  const dvd_logger_cb silent = {[](void*, dvd_logger_level_t, const char*, va_list) {}};
-  const std::unique_ptr<dvd_reader_t, EndDVD> disc(DVDOpen2(nullptr, &silent, folder.c_str()));
-  const std::unique_ptr<ifo_handle_t, EndDVD> info(disc ? ifoOpen(disc.get(), titleset) : nullptr);
+  const DVDOwned<dvd_reader_t> disc = OpenDVD(folder);
+  const DVDOwned<ifo_handle_t> info(disc ? ifoOpen(disc.get(), titleset) : nullptr);
   if (!info || !info->pgci_ut || info->pgci_ut->nr_of_lus == 0)
     Throw(e_MissingStream, "The disc's menus can't be read back");
-  const std::unique_ptr<dvd_file_t, EndDVD> pictures(DVDOpenFile(disc.get(), titleset, DVD_READ_MENU_VOBS));
+  const DVDOwned<dvd_file_t> pictures(DVDOpenFile(disc.get(), titleset, DVD_READ_MENU_VOBS));
 
   std::vector<int> counts;
   const pgcit_t* chains = info->pgci_ut->lu[0].pgcit;

@@ -11,6 +11,7 @@
 
 #include "KavroBased/Files.h"
 #include "KavroBased/service/Exception.h"
+#include "disc/author/DVDReader.h"
 #include "disc/image/IsoImage.h"
 
 using KavroBased::CChildProcess;
@@ -44,6 +45,37 @@ void ListFiles(const std::filesystem::path& path, std::vector<std::filesystem::p
   if (std::filesystem::is_directory(status))
     for (const auto& entry : std::filesystem::directory_iterator(path, error)) ListFiles(entry.path(), files);
   if (error) ThrowUnreadable(path, error.message());
+}
+
+// Whether the pictures that these chains play are all in their files.
+bool HasCells(dvd_reader_t* disc, int titleset, dvd_read_domain_t domain, const pgcit_t* chains) {
+  const DVDOwned<dvd_file_t> pictures(DVDOpenFile(disc, titleset, domain));
+  const ssize_t sectors = pictures ? DVDFileSize(pictures.get()) : 0;
+  for (int i = 0; chains && i < chains->nr_of_pgci_srp; ++i) {
+    const pgc_t* chain = chains->pgci_srp[i].pgc;
+    for (int cell = 0; chain && chain->cell_playback && cell < chain->nr_of_cells; ++cell)
+      if (chain->cell_playback[cell].last_sector >= sectors) return false;
+  }
+  return true;
+}
+
+// The image maker puts zeros in the place of what a copy has lost. Tables that can't be read here are left to
+// it: players forgive more than the library does.
+void CheckPictures(const std::string& folder) {
+  const DVDOwned<dvd_reader_t> disc = OpenDVD(folder);
+  for (int titleset = 0, last = 0; disc && titleset <= last; ++titleset) {
+    const DVDOwned<ifo_handle_t> info(ifoOpen(disc.get(), titleset));
+    if (!info) continue;
+    if (info->vmgi_mat && titleset == 0) last = info->vmgi_mat->vmg_nr_of_title_sets;
+    bool whole = titleset == 0 || HasCells(disc.get(), titleset, DVD_READ_TITLE_VOBS, info->vts_pgcit);
+    for (int language = 0; info->pgci_ut && language < info->pgci_ut->nr_of_lus; ++language)
+      whole = whole && HasCells(disc.get(), titleset, DVD_READ_MENU_VOBS, info->pgci_ut->lu[language].pgcit);
+    char name[24] = "VIDEO_TS";
+    if (titleset > 0) std::snprintf(name, sizeof name, "VTS_%02d_*", titleset);
+    if (!whole)
+      Throw(e_MissingStream,
+            std::string("The DVD folder is incomplete: ") + name + ".VOB is cut off or missing");
+  }
 }
 
 }  // namespace
@@ -94,6 +126,7 @@ uint64_t CDiscSource::Measure() {
                                 std::to_string(whole) + " bytes");
     return size;
   }
+  CheckPictures(folder_);
   CHelper measuring(helpers_, "genisoimage", Arguments({"-print-size"}), workFolder_.GetFilePathName(),
                     CChildProcess::Null, CChildProcess::Pipe);
   std::string told;

@@ -16,7 +16,7 @@ class CDiscSource {
   explicit CDiscSource(const AVBased::BurnSetupInfo& info);
   ~CDiscSource();
 
-  uint64_t Measure();  // the exact number of bytes, a multiple of a sector
+  uint64_t Measure();  // the exact number of bytes, a multiple of a sector; throws when some are lost
   // Reads all that goes onto the disc, and throws the name of what can't be read. What `progress` throws ends
   // it.
   void Prove(const std::function<void(double percent)>& progress) const;

@@ -163,6 +163,9 @@ TEST_F(Burning, NothingIsErasedForDataThatWillNotCome) {
     const char* damage;
   } cases[] = {
       {2, "truncate -s -2048 film.iso"},
+      {3, "truncate -s -2048 disc/VIDEO_TS/VTS_01_1.VOB"},
+      {3, "rm disc/VIDEO_TS/VTS_01_1.VOB"},
+      {3, "rm disc/VIDEO_TS/VTS_01_*"},
       {3, "ln -sf nowhere disc/VIDEO_TS/VTS_01_1.VOB"},
       {3, "ln -s /proc/self/mem disc/bad-sectors"},
       // It tells the size, and dies when it is to make the image.
