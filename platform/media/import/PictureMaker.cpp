@@ -112,7 +112,8 @@ class CPictureMaker::CFrame final : public CRawVideoFrame, public IDecodedPictur
   }
   const AVFrame* GetDecoded() override {
     const bool film = picture_ && GetPixelFormat() == pfYUV420P && !FieldsOf(picture_).interlaced;
-    return film && maker_.turn_.None() && maker_.HasItsSize(picture_) ? picture_ : nullptr;
+    return film && maker_.turn_.None() && maker_.HasItsSize(picture_) && maker_.Fills(picture_) ? picture_
+                                                                                                : nullptr;
   }
 
  private:
@@ -133,8 +134,11 @@ class CPictureMaker::CFrame final : public CRawVideoFrame, public IDecodedPictur
   std::once_flag developed_;  // filters ask from several threads
 };
 
-CPictureMaker::CPictureMaker(unsigned width, unsigned height, const Turn& turn)
-    : width_(turn.transpose ? height : width), height_(turn.transpose ? width : height), turn_(turn) {}
+CPictureMaker::CPictureMaker(unsigned width, unsigned height, const StreamDetails& stream)
+    : width_(stream.turn.transpose ? height : width),
+      height_(stream.turn.transpose ? width : height),
+      turn_(stream.turn),
+      pixelAspect_(stream.codec->sample_aspect_ratio) {}
 
 CPictureMaker::~CPictureMaker() = default;
 
@@ -148,14 +152,35 @@ CRawVideoFrame* CPictureMaker::Make(AVFrame* picture) {
   return frame_.get();
 }
 
+CPictureMaker::Size CPictureMaker::Fit(const AVFrame* picture) const {
+  constexpr double unnoticed = 0.04;  // as between 704 and 720 columns
+  Size size{static_cast<int>(width_), static_cast<int>(height_)};
+  double wider =
+      HasItsSize(picture) ? 1 : double(picture->width) / picture->height / size.width * size.height;
+  if (pixelAspect_.num > 0 && picture->sample_aspect_ratio.num > 0)
+    wider *= av_q2d(picture->sample_aspect_ratio) / av_q2d(pixelAspect_);
+  // Bars of whole lines of chroma, in both fields.
+  const auto less = [](int whole, double part) {
+    return whole - 8 * std::min(static_cast<int>(std::lround(whole * (1 - part) / 8)), (whole - 1) / 8);
+  };
+  if (wider > 1 + unnoticed) size.height = less(size.height, 1 / wider);
+  if (wider < 1 - unnoticed) size.width = less(size.width, wider);
+  return size;
+}
+
 // But for the odd last column and row that films lose.
 bool CPictureMaker::HasItsSize(const AVFrame* picture) const {
   return picture->width - static_cast<int>(width_) == (picture->width & 1) &&
          picture->height - static_cast<int>(height_) == (picture->height & 1);
 }
 
+bool CPictureMaker::Fills(const AVFrame* picture) const {
+  const Size size = Fit(picture);
+  return size.width == static_cast<int>(width_) && size.height == static_cast<int>(height_);
+}
+
 bool CPictureMaker::IsPlain(const AVFrame* picture) const {
-  return PixelsOf(picture) == AV_PIX_FMT_YUV420P && HasItsSize(picture);
+  return PixelsOf(picture) == AV_PIX_FMT_YUV420P && HasItsSize(picture) && Fills(picture);
 }
 
 Planes CPictureMaker::Develop(AVFrame* picture, unsigned format) {
@@ -166,7 +191,7 @@ Planes CPictureMaker::Develop(AVFrame* picture, unsigned format) {
   Planes target = PlanesOf(picture);
   if (!ours) target = PlanesOf(Prepare(turn_.None() ? memory_ : scratch_, format, width_, height_));
   const Planes source = plain ? PlanesOf(picture) : target;
-  if (!plain) Scale(picture, target);
+  if (!plain) Scale(picture, format, target);
 
   const Mixture mixture = MixtureOf(picture);
   // Only very large pictures gain from helpers: the decoder keeps all processors busy meanwhile.
@@ -192,10 +217,11 @@ Planes CPictureMaker::Develop(AVFrame* picture, unsigned format) {
 void CPictureMaker::PrepareScaler(const AVFrame* picture, unsigned format) {
   const AVPixelFormat from = PixelsOf(picture);
   const bool alpha = format == pfBGRA;
-  scaler_.reset(sws_getCachedContext(
-      scaler_.release(), picture->width, picture->height / Fields(picture), from, static_cast<int>(width_),
-      static_cast<int>(height_) / Fields(picture), alpha ? AV_PIX_FMT_BGRA : AV_PIX_FMT_YUV420P, SWS_BICUBIC,
-      nullptr, nullptr, nullptr));
+  const Size size = Fit(picture);
+  scaler_.reset(sws_getCachedContext(scaler_.release(), picture->width, picture->height / Fields(picture),
+                                     from, size.width, size.height / Fields(picture),
+                                     alpha ? AV_PIX_FMT_BGRA : AV_PIX_FMT_YUV420P, SWS_BICUBIC, nullptr,
+                                     nullptr, nullptr));
   if (!scaler_)
     Throw(e_NotOffered,
           std::string("Pictures of the format ") + av_get_pix_fmt_name(from) + " can't be converted");
@@ -212,7 +238,21 @@ int CPictureMaker::Fields(const AVFrame* picture) const {
   return FieldsOf(picture).interlaced && height_ % 4 == 0 && picture->height % 4 == 0 ? 2 : 1;
 }
 
-void CPictureMaker::Scale(const AVFrame* picture, const Planes& target) {
+void CPictureMaker::Scale(const AVFrame* picture, unsigned format, Planes target) {
+  if (!Fills(picture)) {
+    const int width = static_cast<int>(width_), height = static_cast<int>(height_);
+    const Size size = Fit(picture);
+    const bool packed = format == pfBGRA;
+    const ptrdiff_t strides[] = {target.stride[0], target.stride[1], target.stride[2], target.stride[3]};
+    const bool fullRange = !packed && picture->color_range == AVCOL_RANGE_JPEG;  // it is narrowed afterwards
+    av_image_fill_black(target.data, strides, packed ? AV_PIX_FMT_BGRA : AV_PIX_FMT_YUV420P,
+                        fullRange ? AVCOL_RANGE_JPEG : AVCOL_RANGE_MPEG, width, height);
+    for (int plane = 0; plane < (packed ? 1 : 3); ++plane) {
+      const int halves = plane == 0 ? 2 : 4;
+      target.data[plane] +=
+          (height - size.height) / halves * strides[plane] + (width - size.width) / halves * (packed ? 4 : 1);
+    }
+  }
   const int fields = Fields(picture);
   for (int field = 0; field < fields; ++field) {
     const Planes source = fields == 2 ? Field(PlanesOf(picture), field) : PlanesOf(picture);

@@ -26,9 +26,10 @@ struct IDecodedPicture {
 };
 
 // Makes frames of decoded pictures: upright, of one size, in the two formats that the program works with.
+// Where a film changes its shape, the pictures get bars.
 class CPictureMaker {
  public:
-  CPictureMaker(unsigned width, unsigned height, const Turn& turn);  // as displayed
+  CPictureMaker(unsigned width, unsigned height, const StreamDetails& stream);  // as displayed
   ~CPictureMaker();
 
   // The frame lies in the picture or in memory of its own, so it ends with the picture and with the next
@@ -38,15 +39,22 @@ class CPictureMaker {
  private:
   class CFrame;
 
+  struct Size {
+    int width, height;
+  };
+
+  Size Fit(const AVFrame* picture) const;  // what it takes of the frame, as stored
+  bool Fills(const AVFrame* picture) const;
   bool HasItsSize(const AVFrame* picture) const;
   bool IsPlain(const AVFrame* picture) const;  // neither size nor format change
   int Fields(const AVFrame* picture) const;    // that are scaled each by itself
   Planes Develop(AVFrame* picture, unsigned format);
   void PrepareScaler(const AVFrame* picture, unsigned format);
-  void Scale(const AVFrame* picture, const Planes& target);
+  void Scale(const AVFrame* picture, unsigned format, Planes target);
 
   unsigned width_, height_;  // as stored
   Turn turn_;
+  AVRational pixelAspect_;  // of the first pictures, by the codec: the file may overrule it
   AVOwned<SwsContext> scaler_;
   Owned<CRawVideoFrame> memory_, scratch_;
   std::unique_ptr<CFrame> frame_;

@@ -15,7 +15,7 @@ CVideoReader::CVideoReader(std::shared_ptr<const FilmInfo> film, size_t stream, 
       stream_(film_->streams[stream]),
       decoder_(film_, stream, threads),
       maker_(static_cast<unsigned>(stream_.width), static_cast<unsigned>(stream_.height),
-             film_->details[stream].turn),
+             film_->details[stream]),
       picture_(Take(av_frame_alloc())),
       next_(Take(av_frame_alloc())) {}
 

@@ -52,6 +52,42 @@ TEST(FFImporter, ShowsPicturesUprightAndInTheirColours) {
   }
 }
 
+// A phone that is turned during a call, a broadcast that goes from one programme to the next.
+TEST(FFImporter, FitsPicturesOfAnotherShapeBetweenBars) {
+  const auto part = [](const std::string& size, const std::string& shape) {
+    return MakeClip(size + "-" + shape + ".m2v",
+                    "-f lavfi -i color=white:d=0.2:s=" + size + " -aspect " + shape);
+  };
+  const struct {
+    std::string size, shape;
+    int columns, rows;  // that are white
+  } cases[] = {{"160x120", "4:3", 160, 120},
+               {"320x240", "4:3", 160, 120},
+               {"80x120", "4:3", 160, 120},
+               {"160x120", "16:9", 160, 88},
+               {"120x160", "3:4", 88, 120}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.size + " " + c.shape);
+    const std::string second = part(c.size, c.shape), film = second + ".joined.m2v";
+    std::ofstream joined(film);
+    for (int i = 0; i < 40; ++i) joined << std::ifstream(part("160x120", "4:3")).rdbuf();
+    joined << std::ifstream(second).rdbuf() << std::flush;
+    const Owned<IAVSource> source = OpenSource(film);
+    IRawAudioFrame* audio;
+    IRawVideoFrame* video;
+    std::pair<int, int> white;
+    while (source->ReadFrame(&audio, &video, nullptr, dtVideo)) {
+      unsigned stride;
+      const uint8_t* data = video->GetBuffer(0, nullptr, &stride, nullptr);
+      white = {};
+      for (unsigned x = 0; x < 160; ++x) white.first += data[60 * stride + x] > 200;
+      for (unsigned y = 0; y < 120; ++y) white.second += data[y * stride + 80] > 200;
+      EXPECT_EQ(data[0], data[119 * stride + 159]);
+    }
+    EXPECT_EQ(white, std::pair(c.columns, c.rows));
+  }
+}
+
 // A phone's film for bright screens must not look pale on others.
 TEST(FFImporter, ShowsHighDynamicRangeAsOrdinaryFilm) {
   const std::string colour = "-f lavfi -i color=0xC0A080:s=64x64:d=0.2,format=gbrp ";
