@@ -146,7 +146,9 @@ IRawAudioFrame* CTrimedAVSource::TakeSound(IRawAudioFrame* frame) {
     return nullptr;
   }
   const int64_t gap = place + lead_ * audioTicksPerMs - now;
-  if (std::abs(gap) <= (heard_ ? realGap : 0)) {
+  // Pictures follow a clock's error, but not so far that the clip loses its length and chapters their places.
+  const bool follows = std::abs(gap) <= noticeable || std::abs(place - now) <= realGap;
+  if (heard_ ? follows : gap == 0) {
     if (std::abs(gap) > noticeable) lead_ -= static_cast<int>(gap / audioTicksPerMs);
   } else if (SamplesIn(gap, rate) > 0) {
     silence_.SetFormat({rate, frame->GetChannels()});
