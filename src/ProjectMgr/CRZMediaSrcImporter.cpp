@@ -58,8 +58,6 @@ void OpenFilm(AVBased::IAVManager* manager, RZImportedFile& file) {
     file.code = ProtectedDVD;
     Throw(e_MissingStream, "The DVD is copy-protected");
   }
-  if (more && more->GetText("is_incomplete"))
-    Throw(e_MissingStream, "The file is incomplete: it ends before its film does");
 
   const QString thumbnail = film->GetThumbnailPicPath();
   if (IsPhoto(*film)) {

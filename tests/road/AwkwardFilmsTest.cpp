@@ -91,6 +91,30 @@ TEST_F(AwkwardFilms, KeepTheirTimeAloneTrimmedAndBetweenOthers) {
   }
 }
 
+TEST_F(AwkwardFilms, KeepTheirLengthWhenTheSoundDropsOutAgainAndAgain) {
+  const std::string film =
+      MakeClip("dropouts.mkv",
+               Pictures(8) + Sound(8, ":n=441,aselect='gte(mod(t,0.25),0.065)+between(mod(t,1),0.45,0.6)'") +
+                   "-copyts -c:a pcm_s16le");
+  ASSERT_THAT(Walk(begin_ + "import " + film + "\nrun\n"), EndsWith("\nfinished\n"));
+  const Track sound = Count(1, " -ac 1 -af aresample=8000,asetpts=N -f u8", 8000);
+  ASSERT_EQ(sound.events.size(), 8u);
+  EXPECT_NEAR(sound.events.back(), 7.5, 0.11);
+}
+
+TEST_F(AwkwardFilms, ARecordingThatBrokeOffPlaysAsFarAsItGoes) {
+  for (const std::string kind : {"mov", "mkv"}) {
+    const std::string film = MakeClip(
+        "broken." + kind, Pictures(8) + Sound(8) + "-c:v ffv1 -g 1 -c:a pcm_s16le -movflags faststart");
+    std::filesystem::resize_file(film, std::filesystem::file_size(film) * 54 / 100);
+    std::filesystem::remove_all(Output() + "/Disc");
+    ASSERT_THAT(Walk(begin_ + "import " + film + "\nrun\n"), EndsWith("\nfinished\n"));
+    const Track sound = Count(1, " -ac 1 -af aresample=8000,asetpts=N -f u8", 8000);
+    EXPECT_NEAR(sound.seconds, 4.3, 0.2) << kind;
+    EXPECT_EQ(sound.events.size(), 4u) << kind;
+  }
+}
+
 TEST_F(AwkwardFilms, LastAsLongUnderAnotherSound) {
   const std::string film = MakeClip("long-sound.mp4", Pictures(1) + Sound(4)),
                     song = MakeClip("song.wav", Sound(1));

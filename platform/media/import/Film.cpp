@@ -24,7 +24,7 @@ void CheckComplete(const FilmInfo& film, const std::vector<int>& read, int reach
     length = std::max(length, static_cast<int>(info.duration * 1000));
   }
   // Some headers tell only the length of the whole, which one kind alone need not reach.
-  if (film.lengthFromHeader && (kindsRead == kinds || film.cutOff) && reached + missingMs < length)
+  if (film.lengthFromHeader && kindsRead == kinds && reached + missingMs < length)
     Throw(e_MissingStream, film.path + " is incomplete: it ends after " + std::to_string(reached / 1000) +
                                " of " + std::to_string(length / 1000) + " seconds");
 }

@@ -62,7 +62,7 @@ struct FilmInfo {
   int64_t origin = 0;                  // the file's first instant on its own clock, in ticks
   int64_t duration = 0;                // ticks
   bool lengthFromHeader = false;       // else it was found by reading
-  bool cutOff = false;                 // the file ends before the film that its header tells of
+  bool cutOff = false;                 // its header tells of more; the lengths here are the true ones
   std::vector<StreamInfo> streams;     // pictures and sound only; texts live as long as the program
   std::vector<StreamDetails> details;  // of each stream
   bool selfDescribing = false;         // the header tells all: opening it again needs no analysis
@@ -77,8 +77,8 @@ struct FilmInfo {
   const StreamInfo* Find(int id) const;  // of any kind; null when there is none
 };
 
-// A file that was cut off, by a broken copy or a full card, ends like any other. Throws when the streams with
-// these ids ended at that time, in ms, though the file promises more.
+// A file whose rest can't be decoded, as after a broken copy, ends like any other. Throws when the streams
+// with these ids ended at that time, in ms, though the file promises more.
 void CheckComplete(const FilmInfo& film, const std::vector<int>& read, int reached);
 
 // Looks into the file, or remembers what it saw when neither size nor time of the file have changed since.

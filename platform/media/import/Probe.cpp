@@ -4,6 +4,7 @@
 #include <cmath>
 #include <map>
 #include <mutex>
+#include <optional>
 
 #include "KavroBased/service/Exception.h"
 #include "media/import/Clock.h"
@@ -106,15 +107,35 @@ bool EntersRoughly(const FilmInfo& film) {
 
 constexpr double missing = missingMs / 1000.0;
 
-// Whether the pictures, or else the sound, end where the header says. Only the file's tail is read.
-bool EndsAsTold(CInput& input, const FilmInfo& film, double length) {
+// The pictures, or else the sound.
+const StreamInfo& MainStream(const FilmInfo& film) {
   const auto pictures = std::ranges::find(film.streams, stVideo, &StreamInfo::type);
-  const StreamInfo& main = pictures != film.streams.end() ? *pictures : film.streams.front();
-  const double told = main.duration > 0 ? main.duration : length;
+  return pictures != film.streams.end() ? *pictures : film.streams.front();
+}
+
+// Of the packets that a file lists, how many lie inside it.
+int CountPresent(CInput& input, AVStream* stream) {
+  const int64_t size = avio_size(input->pb);
+  int count = avformat_index_get_entries_count(stream);
+  for (; count > 0; --count)
+    if (const AVIndexEntry* last = avformat_index_get_entry(stream, count - 1);
+        last->pos + last->size <= size)
+      break;
+  return count;
+}
+
+// Reads only the file's tail: from a little before the end that is told, or before the file's own. Streams
+// that have ended by then end at 0.
+Measured MeasureTail(CInput& input, const FilmInfo& film, double told) {
+  AVStream* stream = input->streams[MainStream(film).id];
   const int64_t tail = std::llround(std::min(told - missing, longestFilm) * ticksPerSecond);
-  const int64_t stamp = av_rescale_q(tail + film.origin, ticks, input->streams[main.id]->time_base);
-  if (tail > 0 && av_seek_frame(input.get(), main.id, stamp, AVSEEK_FLAG_BACKWARD) < 0) return false;
-  return std::abs(Measure(input, film.origin).ends[static_cast<size_t>(main.id)] - told) <= missing;
+  int64_t stamp = av_rescale_q(tail + film.origin, ticks, stream->time_base);
+  if (const int present = CountPresent(input, stream);
+      present > 0 && present < avformat_index_get_entries_count(stream))
+    stamp = std::min(stamp, avformat_index_get_entry(stream, present - 1)->timestamp);
+  if (tail > 0 && av_seek_frame(input.get(), stream->index, stamp, AVSEEK_FLAG_BACKWARD) < 0)
+    return {std::vector<double>(input->nb_streams), {}};
+  return Measure(input, film.origin);
 }
 
 // Of a film whose header promises more than its streams hold: is the file too short, or the header wrong?
@@ -123,9 +144,27 @@ bool IsCutOff(CInput& input, const Measured& measured, double told) {
   if (!av_match_name("mov", input->iformat->name)) return true;
   // These list every packet, and those written in fragments claim any length.
   return std::any_of(input->streams, input->streams + input->nb_streams, [&](AVStream* stream) {
-    const AVIndexEntry* last = avformat_index_get_entry(stream, avformat_index_get_entries_count(stream) - 1);
-    return last && last->pos + last->size > avio_size(input->pb);
+    return CountPresent(input, stream) < avformat_index_get_entries_count(stream);
   });
+}
+
+Measured MeasureWhole(const FilmInfo& film, unsigned streams) {
+  CInput whole(film.path, true);
+  Measured measured = Measure(whole, film.origin);
+  measured.ends.resize(streams);
+  return measured;
+}
+
+// Where the streams truly end; nothing when the header is right about the main one.
+std::optional<Measured> CheckHeader(CInput& input, FilmInfo& film, double length) {
+  const StreamInfo& main = MainStream(film);
+  const double told = main.duration > 0 ? main.duration : length;
+  Measured measured = MeasureTail(input, film, told);
+  const double end = measured.ends[static_cast<size_t>(main.id)];
+  if (std::abs(end - told) <= missing) return {};
+  if (end <= 0 || film.entersRoughly) measured = MeasureWhole(film, input->nb_streams);
+  film.cutOff = IsCutOff(input, measured, length);
+  return measured;
 }
 
 std::shared_ptr<const FilmInfo> Probe(const std::string& path) {
@@ -167,17 +206,15 @@ std::shared_ptr<const FilmInfo> Probe(const std::string& path) {
     Throw(e_MissingStream, "There are neither pictures nor sound that can be decoded in " + path);
   film->entersRoughly = EntersRoughly(*film);
   if (const double own = LengthWithoutSubtitles(input.get(), *film); own > 0) length = std::min(length, own);
-  const bool doubted = film->lengthFromHeader && !film->streams.empty() && !EndsAsTold(input, *film, length);
-  if (guessed || doubted || (runningClock && !HasSteadyClock(input, film->origin))) {
-    CInput whole(path, true);
-    Measured measured = Measure(whole, film->origin);
-    measured.ends.resize(input->nb_streams);
-    film->cutOff = doubted && IsCutOff(whole, measured, length);
-    if (!film->cutOff) {
-      for (StreamInfo& info : film->streams) info.duration = measured.ends[static_cast<size_t>(info.id)];
-      film->places = std::move(measured.places);
-      length = 0;
-    }
+  std::optional<Measured> measured;
+  if (guessed || (runningClock && !HasSteadyClock(input, film->origin)))
+    measured = MeasureWhole(*film, input->nb_streams);
+  else if (film->lengthFromHeader && !film->streams.empty())
+    measured = CheckHeader(input, *film, length);
+  if (measured) {
+    for (StreamInfo& info : film->streams) info.duration = measured->ends[static_cast<size_t>(info.id)];
+    film->places = std::move(measured->places);
+    length = 0;
   }
   for (const StreamInfo& info : film->streams) length = std::max(length, info.duration);
   for (StreamInfo& info : film->streams)

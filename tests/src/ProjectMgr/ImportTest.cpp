@@ -108,9 +108,10 @@ TEST(Import, RefusesAtOnceWhatCannotGoOntoADisc) {
   const QStringList failures =
       project.Import({spoil("blank.m4a", "-f lavfi -i sine=d=1 -c:a alac -movflags faststart", blank),
                       spoil("half.mp4", film, halve), spoil("half.mkv", film, halve)});
-  ASSERT_EQ(failures.size(), 3) << failures.join("\n").toStdString();
+  ASSERT_EQ(failures.size(), 1) << failures.join("\n").toStdString();
   EXPECT_THAT(failures[0].toStdString(), HasSubstr("neither picture nor sound"));
-  for (const int i : {1, 2}) EXPECT_THAT(failures[i].toStdString(), HasSubstr("incomplete"));
+  // Of a recording that broke off, what is left is taken.
+  EXPECT_NEAR(project.Title()->GetDuration().ToSeconds(), 8, 2);
 }
 
 TEST(Import, MakesASlideOfAnySinglePicture) {

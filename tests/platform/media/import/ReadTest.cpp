@@ -126,7 +126,7 @@ TEST(FFImporter, DeliversTheKindThatIsAskedFor) {
       Manager()->CreateSource((clip + "?astreamid=7").c_str(), nullptr, nullptr, nullptr, nullptr, nullptr));
 }
 
-TEST(FFImporter, CutOffFilmsEndWithAReason) {
+TEST(FFImporter, CutOffFilmsLastAsLongAsWhatIsLeftAndSaySo) {
   const std::string arguments = "-f lavfi -i testsrc2=s=160x120:r=25:d=8 -c:v libx264 ";
   for (const char* name : {"whole.mp4", "whole.mkv", "whole.flv"}) {
     const std::string whole =
@@ -135,8 +135,13 @@ TEST(FFImporter, CutOffFilmsEndWithAReason) {
     const Owned<IAVSource> source = OpenSource(cut);
     const Contents contents = ReadAll(source.get());
     EXPECT_GT(contents.pictures, 50) << name;
-    EXPECT_FALSE(contents.whole) << name;
-    EXPECT_THAT(GetKavroException()->GetExceptionMsg(), testing::HasSubstr("is incomplete")) << name;
+    EXPECT_TRUE(contents.whole) << name;
+    EXPECT_NEAR(source->GetDuration(), contents.pictures * 40, 200) << name;
+    for (const std::string& path : {whole, cut}) {
+      const Owned<IAVImporter> importer(Manager()->CreateImporterByFile(path.c_str()));
+      auto* more = static_cast<IMovieInfoExt*>(importer->GetInterface("IMovieInfoExt"));
+      EXPECT_EQ(more->GetText("is_incomplete") != nullptr, path == cut) << path;
+    }
   }
 }
 
