@@ -30,6 +30,14 @@ Planes Field(Planes planes, int field) {
   return planes;
 }
 
+// From that pixel on.
+Planes At(Planes planes, unsigned format, int x, int y) {
+  planes.data[0] += ptrdiff_t{y} * planes.stride[0] + x * (format == pfBGRA ? 4 : 1);
+  for (int i = 1; i < 3 && format != pfBGRA; ++i)
+    planes.data[i] += ptrdiff_t{y / 2} * planes.stride[i] + x / 2;
+  return planes;
+}
+
 void Copy(const Planes& from, const Planes& to, int width, int first, int last) {  // rows of chroma
   for (int plane = 0; plane < 3; ++plane) {
     const int scale = plane == 0 ? 2 : 1;
@@ -238,28 +246,26 @@ int CPictureMaker::Fields(const AVFrame* picture) const {
   return FieldsOf(picture).interlaced && height_ % 4 == 0 && picture->height % 4 == 0 ? 2 : 1;
 }
 
-void CPictureMaker::Scale(const AVFrame* picture, unsigned format, Planes target) {
-  if (!Fills(picture)) {
-    const int width = static_cast<int>(width_), height = static_cast<int>(height_);
-    const Size size = Fit(picture);
-    const bool packed = format == pfBGRA;
-    const ptrdiff_t strides[] = {target.stride[0], target.stride[1], target.stride[2], target.stride[3]};
-    const bool fullRange = !packed && picture->color_range == AVCOL_RANGE_JPEG;  // it is narrowed afterwards
-    av_image_fill_black(target.data, strides, packed ? AV_PIX_FMT_BGRA : AV_PIX_FMT_YUV420P,
-                        fullRange ? AVCOL_RANGE_JPEG : AVCOL_RANGE_MPEG, width, height);
-    for (int plane = 0; plane < (packed ? 1 : 3); ++plane) {
-      const int halves = plane == 0 ? 2 : 4;
-      target.data[plane] +=
-          (height - size.height) / halves * strides[plane] + (width - size.width) / halves * (packed ? 4 : 1);
-    }
-  }
-  const int fields = Fields(picture);
+void CPictureMaker::Scale(const AVFrame* picture, unsigned format, const Planes& target) {
+  const Size size = Fit(picture);
+  const int width = static_cast<int>(width_), height = static_cast<int>(height_);
+  const int left = (width - size.width) / 2, top = (height - size.height) / 2, fields = Fields(picture);
+  const Planes middle = At(target, format, left, top);
   for (int field = 0; field < fields; ++field) {
     const Planes source = fields == 2 ? Field(PlanesOf(picture), field) : PlanesOf(picture);
-    const Planes result = fields == 2 ? Field(target, field) : target;
+    const Planes result = fields == 2 ? Field(middle, field) : middle;
     sws_scale(scaler_.get(), source.data, source.stride, 0, picture->height / fields, result.data,
               result.stride);
   }
+  // Last, because the scaler writes a little beyond its rows.
+  const auto bar = [&](int x, int y, int columns, int rows) {
+    Planes corner = At(target, format, x, y);
+    const ptrdiff_t strides[] = {corner.stride[0], corner.stride[1], corner.stride[2], corner.stride[3]};
+    av_image_fill_black(corner.data, strides, format == pfBGRA ? AV_PIX_FMT_BGRA : AV_PIX_FMT_YUV420P,
+                        picture->color_range, columns, rows);
+  };
+  if (left > 0) bar(0, 0, left, height), bar(width - left, 0, left, height);
+  if (top > 0) bar(0, 0, width, top), bar(0, height - top, width, top);
 }
 
 }  // namespace AVBased

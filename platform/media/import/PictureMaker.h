@@ -50,7 +50,7 @@ class CPictureMaker {
   int Fields(const AVFrame* picture) const;    // that are scaled each by itself
   Planes Develop(AVFrame* picture, unsigned format);
   void PrepareScaler(const AVFrame* picture, unsigned format);
-  void Scale(const AVFrame* picture, unsigned format, Planes target);
+  void Scale(const AVFrame* picture, unsigned format, const Planes& target);
 
   unsigned width_, height_;  // as stored
   Turn turn_;
