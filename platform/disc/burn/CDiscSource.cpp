@@ -89,6 +89,7 @@ CDiscSource::CDiscSource(const AVBased::BurnSetupInfo& info) : label_(info.label
   }
   if (info.kind != folder) Throw(e_BadParameter, "Only folders and ISO images can be burned");
   const std::filesystem::path path = info.folder ? info.folder : "";
+  CheckPictures(path);
   KavroBased::make_dir(workFolder_.GetFilePathName().c_str());
   if (std::filesystem::exists(path / "VIDEO_TS" / "VIDEO_TS.IFO")) {
     folder_ = path;
@@ -126,7 +127,6 @@ uint64_t CDiscSource::Measure() {
                                 std::to_string(whole) + " bytes");
     return size;
   }
-  CheckPictures(folder_);
   CHelper measuring(helpers_, "genisoimage", Arguments({"-print-size"}), workFolder_.GetFilePathName(),
                     CChildProcess::Null, CChildProcess::Pipe);
   std::string told;

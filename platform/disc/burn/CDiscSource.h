@@ -12,11 +12,11 @@
 // and never stored.
 class CDiscSource {
  public:
-  // Copies the texts. Throws when there is no DVD-Video folder and no ISO image at that place.
+  // Copies the texts. Throws when there is no whole DVD-Video folder and no ISO image at that place.
   explicit CDiscSource(const AVBased::BurnSetupInfo& info);
   ~CDiscSource();
 
-  uint64_t Measure();  // the exact number of bytes, a multiple of a sector; throws when some are lost
+  uint64_t Measure();  // the exact number of bytes, a multiple of a sector
   // Reads all that goes onto the disc, and throws the name of what can't be read. What `progress` throws ends
   // it.
   void Prove(const std::function<void(double percent)>& progress) const;

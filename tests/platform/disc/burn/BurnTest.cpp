@@ -163,10 +163,8 @@ TEST_F(Burning, NothingIsErasedForDataThatWillNotCome) {
     const char* damage;
   } cases[] = {
       {2, "truncate -s -2048 film.iso"},
-      {3, "truncate -s -2048 disc/VIDEO_TS/VTS_01_1.VOB"},
-      {3, "rm disc/VIDEO_TS/VTS_01_1.VOB"},
       {3, "rm disc/VIDEO_TS/VTS_01_*"},
-      {3, "ln -sf nowhere disc/VIDEO_TS/VTS_01_1.VOB"},
+      {3, "ln -sf nowhere disc/VIDEO_TS/VTS_01_0.BUP"},
       {3, "ln -s /proc/self/mem disc/bad-sectors"},
       // It tells the size, and dies when it is to make the image.
       {3,
@@ -184,6 +182,18 @@ TEST_F(Burning, NothingIsErasedForDataThatWillNotCome) {
     EXPECT_TRUE(Content(drive_ + "/disc.img") == "old photos") << c.damage;
   }
   ::setenv("PATH", path.c_str(), 1);
+}
+
+TEST_F(Burning, AFolderThatHasLostPicturesIsRefused) {
+  for (const std::string damage : {"truncate -s -2048", "rm"})
+    for (const std::string inside : {"", "/VIDEO_TS"}) {
+      Shell("cd '" + folder_ + "' && rm -rf lost && cp -r disc lost && " + damage +
+            " lost/VIDEO_TS/VTS_01_1.VOB");
+      const std::string folder = folder_ + "/lost" + inside;
+      BurnSetupInfo info{3, folder.c_str(), "", "Film", 0, 1, 8};
+      EXPECT_FALSE(Owned<IBurnner>(burnners_->CreateBurnner(drive_.c_str()))->Setup(&info)) << damage;
+      EXPECT_THAT(GetKavroException()->GetExceptionMsg(), testing::HasSubstr("VTS_01_*.VOB"));
+    }
 }
 
 TEST_F(Burning, ATrayIsClosedOnlyOnceItHasOpened) {
