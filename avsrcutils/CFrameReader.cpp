@@ -1,6 +1,7 @@
 #include "avsrcutils/CFrameReader.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "KavroBased/service/Exception.h"
 
@@ -18,6 +19,12 @@ long long EndOf(IRawVideoFrame* picture) {
          audioTicksPerMs * picture->GetDuration() * std::max(1u, picture->GetDuplicatedCount(nullptr));
 }
 
+void SetSpan(IRawVideoFrame* picture, long long from, long long to) {
+  picture->SetTimeStamp(static_cast<int>(from / audioTicksPerMs));
+  picture->SetDuration(static_cast<unsigned>((to - from) / audioTicksPerMs));
+  picture->SetDuplicatedCount(1, 0);
+}
+
 long long EndOf(IRawAudioFrame* sound) {
   return sound->GetTimeStamp() + sound->GetSamplesCount() * second / std::max(1u, sound->GetSampleRate());
 }
@@ -32,7 +39,11 @@ Owned<Frame> Copy(Frame* frame) {
 }  // namespace
 
 CFrameReader::CFrameReader(IAVSource* source, bool video, bool audio)
-    : source_(NotNull(source)), video_(video), audio_(audio), exhausted_(!video && !audio) {}
+    : source_(NotNull(source)),
+      video_(video),
+      audio_(audio),
+      exhausted_(!video && !audio),
+      start_(source->GetCurTime() * audioTicksPerMs) {}
 
 void CFrameReader::EndAt(int ms) { end_ = ms * audioTicksPerMs; }
 
@@ -72,6 +83,7 @@ bool CFrameReader::Read(SFrames& frames) {
     }
     if (!frames.video && !frames.audio) frames = TakeHeld();
   }
+  if (frames.video && EndOf(frames.video) > end_) SetSpan(frames.video, StartOf(frames.video), end_);
   Note(frames);
   return true;
 }
@@ -88,7 +100,14 @@ bool CFrameReader::Fetch(SFrames& frames) {
   if (exhausted_ && !source_->Eof()) ThrowPending("The source can't be read to its end");
   if (!video_) frames.video = nullptr;
   if (!audio_) frames.audio = nullptr;
+  if (frames.video && !std::exchange(hadPicture_, true) && audio_) BeginWithTheSound(frames.video);
   return !exhausted_;
+}
+
+// An output begins with its first picture. Where pictures begin late, as in a recording of a broadcast, the
+// first one stands from the start, or the sound before it would be lost.
+void CFrameReader::BeginWithTheSound(IRawVideoFrame* first) const {
+  if (StartOf(first) - start_ >= second / 5) SetSpan(first, start_, EndOf(first));
 }
 
 void CFrameReader::Hold(const SFrames& frames) {

@@ -40,6 +40,7 @@ class CFrameReader {
   static constexpr long long never = 1LL << 60;
 
   bool Fetch(SFrames& frames);
+  void BeginWithTheSound(IRawVideoFrame* first) const;
   void Hold(const SFrames& frames);
   bool IsDue(IRawVideoFrame* picture);
   bool IsDue(IRawAudioFrame* sound) const;
@@ -49,8 +50,9 @@ class CFrameReader {
 
   IAVSource* const source_;
   const bool video_, audio_;
-  bool exhausted_ = false;
+  bool exhausted_ = false, hadPicture_ = false;
   // Times count in 100 ns.
+  const long long start_;  // where the source stood
   long long end_ = never;
   std::optional<long long> endsFrom_;  // the first picture from then on will be the end
   std::optional<long long> first_;

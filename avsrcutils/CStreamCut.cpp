@@ -18,6 +18,8 @@ CStreamCut::CStreamCut(StreamType type, int begin, int end)
       begin_(begin > 0 ? begin * audioTicksPerMs : -farAway),
       end_(end >= 0 ? end * audioTicksPerMs : farAway) {}
 
+void CStreamCut::BeginAtZero() { begin_ = std::max(begin_, 0LL); }
+
 bool CStreamCut::IsInside(long long time) {
   if (time == noAudioTime) return HasBegun() && !ended_;
   ended_ = ended_ || time >= end_ - rounding;

@@ -6,12 +6,17 @@
 
 namespace AVBased {
 
+inline constexpr char noKeyPicture[] =
+    "There is no key picture in the range, so its pictures can't be copied";
+
 // Tells which frames of one stream belong to a range, so that what is kept can be decoded: copied pictures
 // begin with a key picture, and a stream ends for good with its first frame at or beyond the end.
 class CStreamCut {
  public:
   // In ms. A begin of 0 keeps also what is stamped below it; an end of -1: none.
   CStreamCut(StreamType type, int begin, int end);
+
+  void BeginAtZero();  // for a stream that follows another: nothing can lie hidden before its start
 
   // To be shown every frame of the stream, in order. A subtitle that reaches over an edge is shortened.
   bool Keeps(ICompressedFrame* packet);

@@ -35,7 +35,7 @@ void CRange::CheckFilled() const {
   if (std::ranges::none_of(cuts_, &CStreamCut::HasBegun)) Throw(e_BadParameter, emptyRange);
   for (size_t i = 0; i < cuts_.size(); ++i)
     if (streams_[i].type == stVideo && streams_[i].compress && !cuts_[i].HasBegun())
-      Throw(e_BadParameter, "There is no key picture in the range, so its pictures can't be copied");
+      Throw(e_BadParameter, noKeyPicture);
 }
 
 }  // namespace AVBased

@@ -74,13 +74,16 @@ class CAccurateTrim final : public IAccurateTrim {
     CFrameReader reader(source_.frames.get(), streams.video != noStream, streams.audio != noStream);
     if (const int end = EndOfRange(*task_.info); end >= 0) reader.EndAt(end);
     progress.BeginPass(source_.frames->GetDuration(), 0, 1);
+    bool any = false;
     progress.Run([&] {
       SFrames frames;
       if (!reader.Read(frames)) return false;
+      any = true;
       streams.Write(muxer, frames);
       progress.Tell(streams.GetWritten(muxer), true);
       return true;
     });
+    if (!any) Throw(e_BadParameter, emptyRange);
     if (!muxer->EndWriting()) ThrowPending(incompleteFile);
     CloseExporter(manager_, exporter_.get());
   }

@@ -46,8 +46,9 @@ std::vector<SMItemInfo> ListOf(IAVManager& manager, const std::string& url) {
 
 }  // namespace
 
-CMultiItem::CMultiItem(IAVManager& manager, const SETimeLineItem& item, SimpleEditTimeLineMode mode)
-    : url_(item.source), begin_(static_cast<int>(item.trim_start)) {
+CMultiItem::CMultiItem(IAVManager& manager, const SETimeLineItem& item, SimpleEditTimeLineMode mode,
+                       bool follows)
+    : url_(item.source), follows_(follows), begin_(static_cast<int>(item.trim_start)) {
   Open(manager, item);
   end_ =
       std::max(item.trim_end == toTheEnd ? source_->GetDuration() : static_cast<int>(item.trim_end), begin_);
@@ -74,7 +75,9 @@ void CMultiItem::Open(IAVManager& manager, const SETimeLineItem& item) {
 }
 
 CMultiItem::Stream& CMultiItem::StreamAt(int index, StreamType type) {
-  return streams_.try_emplace(index, Stream{type, CStreamCut(type, begin_, end_)}).first->second;
+  Stream& stream = streams_.try_emplace(index, Stream{type, CStreamCut(type, begin_, end_)}).first->second;
+  if (follows_ && type == stVideo) stream.cut.BeginAtZero();
+  return stream;
 }
 
 bool CMultiItem::Read(FrameInfo& frame, DesireType want, int option) {
@@ -84,17 +87,25 @@ bool CMultiItem::Read(FrameInfo& frame, DesireType want, int option) {
     const bool inOrder = ending_ || list_.empty() || want == dtEither;
     if (!source_->ReadFrame(&frame, inOrder ? dtEither : want, option)) {
       if (!source_->Eof()) ThrowAbout(url_, "Reading failed");
-      return false;
+      break;
     }
     // A stream that hasn't reached the end by then has ended before it.
-    if (inOrder && TimeOf(frame) / audioTicksPerMs - longestLead > end_) return false;
+    if (inOrder && TimeOf(frame) / audioTicksPerMs - longestLead > end_) break;
     if (!Keeps(frame)) continue;
     if (painter_ && frame.type == stVideo && !frame.compressed)
       frame.frame = painter_->DrawByStamp(static_cast<IRawVideoFrame*>(frame.frame));
     MoveFrame(frame, -begin_);
     return true;
   }
+  CheckCopied();
   return false;
+}
+
+void CMultiItem::CheckCopied() const {
+  for (int index = 0; const SMItemInfo& listed : list_)
+    if (const Stream& stream = streams_.at(index++);
+        listed.type == stVideo && listed.compress && end_ > begin_ && !stream.cut.HasBegun())
+      Throw(e_BadParameter, CSourceURL(url_).GetFilePath() + ": " + noKeyPicture);
 }
 
 bool CMultiItem::Keeps(FrameInfo& frame) {

@@ -13,8 +13,8 @@ namespace AVBased {
 // An item of a timeline while the streams that its URL lists are read: each cut to the item's span.
 class CMultiItem {
  public:
-  // Throws an error that names the file.
-  CMultiItem(IAVManager& manager, const SETimeLineItem& item, SimpleEditTimeLineMode mode);
+  // Throws an error that names the file. follows: it is not the timeline's first.
+  CMultiItem(IAVManager& manager, const SETimeLineItem& item, SimpleEditTimeLineMode mode, bool follows);
 
   int GetLength() const { return end_ - begin_; }  // ms
   IAVSource2& GetSource() { return *source_; }
@@ -36,8 +36,10 @@ class CMultiItem {
   bool CutPicture(IRawVideoFrame* picture) const;
   IRawAudioFrame* CutSound(IRawAudioFrame* sound);  // null: nothing is left
   bool HasEnded() const;
+  void CheckCopied() const;
 
   const std::string url_;
+  const bool follows_;
   const int begin_;  // ms in the clip
   int end_ = 0;
   Owned<IAVImporter> importer_;

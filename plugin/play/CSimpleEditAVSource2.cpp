@@ -33,7 +33,7 @@ CSimpleEditAVSource2::CSimpleEditAVSource2(IAVManager* manager, const CSimpleEdi
 void CSimpleEditAVSource2::PrepareCurrentItem() {
   over_ = current_ == timeline_.items.end();
   if (over_) Throw(e_EndOfTimeline, "End of timeline");
-  item_.emplace(*manager_, *current_, timeline_.mode);
+  item_.emplace(*manager_, *current_, timeline_.mode, at_ > 0);
 }
 
 int CSimpleEditAVSource2::ReadFrame(FrameInfo* frame, DesireType want, int option) {

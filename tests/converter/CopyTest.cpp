@@ -34,6 +34,26 @@ TEST(StreamCopy, BeginsWithTheFirstKeyPictureOfItsRange) {
   }
 }
 
+TEST(StreamCopy, TellsWhenToShowWhatAVIOnlyTellsWhenToDecode) {
+  const Folder folder;
+  const std::string source = CountingFilm("count.avi", 8, "-b_strategy 0"), dest = folder / "copy.mkv";
+  ASSERT_TRUE(Finishes({source, dest, streamCopy, 2300, 3780}));
+  EXPECT_EQ(NumbersOf(dest), Counting(75, 150));
+  const std::vector<std::string> stamps = Probe(dest, "v", "frame=pts");
+  for (size_t i = 1; i < stamps.size(); ++i) ASSERT_EQ(std::stoi(stamps[i]) - std::stoi(stamps[i - 1]), 40);
+}
+
+TEST(StreamCopy, WritesOnlyWhatCanBePlayed) {
+  const Folder folder;
+  ASSERT_TRUE(Finishes({CountingFilm("mpeg4.mp4", 8, "-c:v mpeg4 -q:v 2"), folder / "copy.ts", streamCopy}));
+  EXPECT_EQ(NumbersOf(folder / "copy.ts"), Counting(0, 200));
+  const std::string source = CountingFilm("pcm.mov", 8, "-c:a pcm_s16le");
+  for (const auto& [name, reason] : {std::pair("no.ts", "can't hold pcm_s16le"),
+                                     {"no.mpg", "can't hold h264"},
+                                     {"no.m3u8", "is not one file"}})
+    EXPECT_THAT(FailureOf({source, folder / name, streamCopy}), HasSubstr(reason));
+}
+
 TEST(StreamCopy, KeepsWhatTheFileSaysOfItsPictures) {
   const Folder folder;
   const std::string odd = MakeClip(

@@ -2,6 +2,16 @@
 
 using namespace testing;
 
+namespace {
+
+std::string StillFilm() {  // its first picture stands for 7 s
+  return CountingFilm("still.mp4", 8, "-vf \"select='not(between(n,1,174))'\" -fps_mode passthrough");
+}
+
+bool IsLoud(char sample) { return static_cast<uint8_t>(sample) > 160; }
+
+}  // namespace
+
 TEST(AccurateTrim, HasExactlyThePicturesOfItsRange) {
   const std::string even = CountingFilm("count.mp4");
   // From the third second on, pictures come at half their rate, as a phone's do in the dark.
@@ -30,12 +40,45 @@ TEST(AccurateTrim, HasExactlyThePicturesOfItsRange) {
 TEST(Encode, KeepsTheSoundUnderAPictureThatStandsForLong) {
   const Folder folder;
   const std::string dest = folder / "film.mkv";
-  const std::string still =
-      CountingFilm("still.mp4", 8, "-vf \"select='not(between(n,1,174))'\" -fps_mode passthrough");
   ASSERT_TRUE(Finishes(
-      {still, dest, "<Video Codec='mpeg4' BitRate='500' FrameRate='25'/><Audio Codec='pcm_s16le'/>"}));
+      {StillFilm(), dest, "<Video Codec='mpeg4' BitRate='500' FrameRate='25'/><Audio Codec='pcm_s16le'/>"}));
   const std::string sound = OutputOf("ffmpeg -v error -i " + dest + " -af atrim=0.5:3.5 -f u8 -");
-  EXPECT_TRUE(std::ranges::any_of(sound, [](char sample) { return static_cast<uint8_t>(sample) > 160; }));
+  EXPECT_TRUE(std::ranges::any_of(sound, IsLoud));
+}
+
+TEST(AccurateTrim, EndsWithItsRange) {
+  const Folder folder;
+  const std::string trim = "<Video/><Audio Codec='pcm_s16le'/><Custom remux='3'/>",
+                    dest = folder / "trim.mkv";
+  ASSERT_TRUE(Finishes({StillFilm(), dest, trim, 0, 1500}));
+  EXPECT_EQ(OutputOf("ffmpeg -v error -i " + dest + " -f u8 -").size(), 72000u);
+  EXPECT_THAT(FailureOf({CountingFilm("count.mp4"), dest, trim, 1210, 10}), HasSubstr("The range is empty"));
+}
+
+TEST(Encode, KeepsTheSoundBeforePicturesThatBeginLate) {
+  const std::string late = CountingFilm("late.mkv", 8, "-vf trim=start=6 -fps_mode passthrough -c:a flac");
+  for (const std::string way : {"0", "3"}) {
+    const Folder folder;
+    const std::string dest = folder / "film.mkv";
+    ASSERT_TRUE(Finishes(
+        {late, dest,
+         "<Video Codec='h264' BitRate='500' FrameRate='25'/><Audio Codec='pcm_s16le'/><Custom remux='" + way +
+             "'/>",
+         1000}));
+    const std::string sound = OutputOf("ffmpeg -v error -i " + dest + " -f u8 -");
+    ASSERT_EQ(sound.size(), 7 * 48000u);
+    EXPECT_TRUE(std::ranges::any_of(sound.substr(40000, 10000), IsLoud));
+    EXPECT_NEAR(OutOfSync(dest, 175), 0, 0.005);
+  }
+}
+
+TEST(Encode, TakesCodecsByTheirUsualNamesOrSaysWhyNot) {
+  const Folder folder;
+  const std::string source = CountingFilm("count.mp4"), dest = folder / "film.mkv";
+  for (const char* profile : {"<Video Codec='mjpeg' BitRate='500'/><Audio Codec='opus'/>",
+                              "<Video Codec='xvid' BitRate='500'/><Audio Codec='vorbis' BitRate='64000'/>"})
+    EXPECT_TRUE(Finishes({source, dest, profile, 0, 200})) << profile;
+  EXPECT_THAT(FailureOf({source, dest, "<Video Codec='h263'/>"}), HasSubstr("Can't encode as h263"));
 }
 
 TEST(Split, PartsKeepToTheirSizeAndHoldEveryPictureOnce) {

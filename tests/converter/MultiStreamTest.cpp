@@ -94,6 +94,21 @@ TEST(MultiStream, JoinsTheClipsOfATimeline) {
   }
 }
 
+TEST(MultiStream, CopiesAClipOfATimelineFromItsFirstKeyPictureThatIsShown) {
+  const Folder folder;
+  const std::string timeline = folder / "film.qvl", dest = folder / "film.mkv";
+  // It begins with ten pictures that its edit list hides.
+  const std::string clip = MakeClip("edited.mov", "-ss 1.4 -i " + CountingFilm("count.mp4") + " -c copy") +
+                           "?movieid=0&vstreamid=0&compress=1";
+  SaveTimeline(timeline, {{clip, 600, 1600}, {clip, 0, 1600}});
+  ASSERT_TRUE(Finishes({timeline, dest, Streams("<VideoParam Remux='1'/>")}));
+  const std::vector<int> numbers = NumbersOf(dest);
+  EXPECT_EQ(numbers.size(), 50u);
+  EXPECT_THAT(numbers, Each(AllOf(Ge(50), Lt(75))));
+  SaveTimeline(timeline, {{clip, 600, 1600}, {clip, 700, 1500}});
+  EXPECT_THAT(FailureOf({timeline, dest, Streams("<VideoParam Remux='1'/>")}), HasSubstr("no key picture"));
+}
+
 TEST(MultiStream, RefusesWhatTheFilmOrTheFileCannotGive) {
   const std::string copied = "<AudioParam Remux='1'/>";
   const std::pair<std::string, const char*> cases[] = {
@@ -123,6 +138,8 @@ TEST(MultiStream, HoldsNoFilmInMemoryForSubtitlesThatAreSilent) {
   while (!worker.process.Wait(1)) most = std::max(most, worker.MemoryInUse());
   ASSERT_EQ(worker.Finish(), tsFinished) << worker.Reason();
   EXPECT_GT(std::filesystem::file_size(folder / "copy.mkv"), 190'000'000u);
+#if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)  // those keep what was freed
   EXPECT_LT(most, 100'000);
+#endif
   EXPECT_THAT(SubtitlesOf(folder / "copy.mkv"), HasSubstr("00:09:50,000"));
 }

@@ -45,8 +45,10 @@ void CAudioTrack::Write(IRawAudioFrame* frame, double ms) {
   const size_t channels = sound->GetChannels();
   size_t skipped = 0;
   const double late = ms / 1000 * encoder_->sample_rate - static_cast<double>(samples_);
-  if (late > tolerance * encoder_->sample_rate) FillUntil(ms);
-  if (late < -tolerance * encoder_->sample_rate)
+  // What is allowed at the start would stay for the whole film.
+  const double allowed = samples_ == 0 ? 0 : tolerance * encoder_->sample_rate;
+  if (late > allowed) FillUntil(ms);
+  if (late < -allowed)
     skipped = std::min<size_t>(sound->GetSamplesCount(), static_cast<size_t>(std::lround(-late)));
 
   unsigned bytes = 0;

@@ -14,6 +14,17 @@ const SFilePacket* FilePacketOf(ICompressedFrame* frame) {
   return static_cast<const SFilePacket*>(frame->GetInterface(filePacketName));
 }
 
+// FFmpeg's muxer does this for the newer codecs only.
+void PutHeaderInto(AVPacket* packet, const AVCodecParameters& codec) {
+  const int bytes = codec.extradata_size, own = packet->size;
+  if (codec.codec_id != AV_CODEC_ID_MPEG4 || bytes == 0 || !(packet->flags & AV_PKT_FLAG_KEY) ||
+      (own >= bytes && std::memcmp(packet->data, codec.extradata, static_cast<size_t>(bytes)) == 0))
+    return;
+  Check(av_grow_packet(packet, bytes), "Can't copy the packet");  // which makes the data its own
+  std::memmove(packet->data + bytes, packet->data, static_cast<size_t>(own));
+  std::memcpy(packet->data, codec.extradata, static_cast<size_t>(bytes));
+}
+
 }  // namespace
 
 void FillPacket(AVPacket* packet, ICompressedFrame* frame) {
@@ -54,6 +65,7 @@ void CCopyTrack::Write(ICompressedFrame* frame) {
       last_ - packet_->dts < ticksPerSecond)
     return;
   last_ = packet_->dts;
+  if (output_.IsBroadcast()) PutHeaderInto(packet_.get(), *stream_->codecpar);
   output_.Write(packet_.get(), ticks, stream_);
 }
 

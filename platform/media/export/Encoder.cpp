@@ -5,8 +5,9 @@
 namespace AVBased {
 
 const AVCodec* FindEncoder(const std::string& name, AVMediaType type) {
-  const AVCodec* codec = avcodec_find_encoder_by_name(name.c_str());
-  if (!codec)
+  const AVCodec* codec = avcodec_find_encoder_by_name(name == "xvid" ? "mpeg4" : name.c_str());
+  // The ones that are named as their codec may be unfinished, as those of Opus and Vorbis are.
+  if (!codec || codec->capabilities & AV_CODEC_CAP_EXPERIMENTAL)
     if (const AVCodecDescriptor* descriptor = avcodec_descriptor_get_by_name(name.c_str()))
       codec = avcodec_find_encoder(descriptor->id);
   if (!codec || codec->type != type) Throw(e_NotOffered, "There is no encoder for \"" + name + "\"");
@@ -20,9 +21,10 @@ void CEncoder::Learn(CPassLog& log, AVDictionary*& options) {
 
 void CEncoder::Open(COutput& output, AVDictionary* options) {
   if (output.WantsGlobalHeader()) context_->flags |= AV_CODEC_FLAG_GLOBAL_HEADER;
+  const std::string name = context_->codec->name;  // a refusal takes the codec away
   const int result = avcodec_open2(context_.get(), nullptr, &options);
   av_dict_free(&options);
-  Check(result, (std::string("Can't encode as ") + context_->codec->name).c_str());
+  Check(result, ("Can't encode as " + name + " with these settings").c_str());
   output_ = &output;
   stream_ = output.Add(context_.get());
 }

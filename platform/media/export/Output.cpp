@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <span>
 
 extern "C" {
 #include <libavutil/avstring.h>
@@ -14,6 +15,7 @@ namespace AVBased {
 
 namespace {
 
+constexpr const char* programStreams = "mpeg,vob,dvd,vcd,svcd";
 constexpr int streamBuffer = 256 * 1024;
 constexpr int64_t longestWait = 10 * AV_TIME_BASE;  // for a stream that may have nothing to say
 
@@ -40,6 +42,21 @@ void RefuseOpenFile(const std::string& path) {
     if (::stat(entry.path().c_str(), &open) == 0 && open.st_dev == target.st_dev &&
         open.st_ino == target.st_ino)
       Throw(e_FileOperation, path + " is being read, so it can't be written");
+}
+
+// MPEG's muxers take any bytes, and write a stream that no player knows.
+bool Holds(const AVOutputFormat* format, const AVCodecParameters& codec) {
+  const char* name = avcodec_get_name(codec.codec_id);
+  if (av_match_name(format->name, "mp4,ipod,webm"))
+    return avformat_query_codec(format, codec.codec_id, FF_COMPLIANCE_NORMAL) != 0;
+  if (av_match_name(format->name, "mpegts"))
+    return av_match_name(name,
+                         "mpeg1video,mpeg2video,mpeg4,h264,hevc,vc1,mp2,mp3,aac,aac_latm,ac3,eac3,dts,truehd,"
+                         "opus,s302m,dvb_subtitle,dvb_teletext");
+  if (!av_match_name(format->name, programStreams)) return true;
+  const bool withLengths = codec.extradata_size > 0 && codec.extradata[0] == 1;  // instead of start codes
+  if (av_match_name(name, "h264,hevc")) return !withLengths;
+  return av_match_name(name, "mpeg1video,mpeg2video,mpeg4,mp2,mp3,ac3,dts,pcm_s16be,pcm_dvd,dvd_subtitle");
 }
 
 // One stamp that doesn't rise makes a muxer refuse the film. They happen where clips are joined.
@@ -84,6 +101,9 @@ void COutput::Make(const std::string& container, const std::string& path) {
                                  path.c_str());
   if (!made) Throw(e_BadParameter, "There is no file format for " + (container.empty() ? path : container));
   context_.reset(made);
+  // Playlists and series of pictures write files under names of their own, over whatever is there.
+  if (made->oformat->flags & AVFMT_NOFILE)
+    Throw(e_BadParameter, std::string("The format ") + made->oformat->name + " is not one file");
   context_->flush_packets = 0;
   isDVD_ = std::string_view(context_->oformat->name) == "dvd";
 }
@@ -97,6 +117,13 @@ COutput::~COutput() {
   }
   if (!unfinished_.empty()) ::unlink(unfinished_.c_str());
 }
+
+bool COutput::IsBroadcast() const {
+  return av_match_name(context_->oformat->name, "mpegts") ||
+         av_match_name(context_->oformat->name, programStreams);
+}
+
+bool COutput::TellsWhenToShow() const { return !av_match_name(context_->oformat->name, "avi"); }
 
 bool COutput::TakesUnevenPictures() const {
   return av_match_name(context_->oformat->name, "mp4,mov,ipod,3gp,matroska,flv,mpegts");
@@ -133,10 +160,6 @@ AVStream* COutput::Add(const CStreamDescription& copied) {
   // The code of one kind of file may mean nothing in another.
   AVCodecParameters& codec = *stream->codecpar;
   if (av_codec_get_id(context_->oformat->codec_tag, codec.codec_tag) != codec.codec_id) codec.codec_tag = 0;
-  if (avformat_query_codec(context_->oformat, codec.codec_id, FF_COMPLIANCE_NORMAL) == 0 &&
-      av_match_name(context_->oformat->name, "mp4,ipod,webm"))
-    Throw(e_NotOffered, std::string("A file of the format ") + context_->oformat->name + " can't hold " +
-                            avcodec_get_name(codec.codec_id));
   return stream;
 }
 
@@ -167,6 +190,14 @@ void COutput::AddChapters(const std::vector<SChapterParams>& chapters) {
 
 void COutput::Begin() {
   if (context_->nb_streams == 0) Throw(e_BadParameter, "There is no stream to write");
+  const std::string file = std::string("file of the format ") + context_->oformat->name;
+  std::string codecs;
+  for (const AVStream* stream : std::span(context_->streams, context_->nb_streams)) {
+    const std::string codec = avcodec_get_name(stream->codecpar->codec_id);
+    if (!Holds(context_->oformat, *stream->codecpar))
+      Throw(e_NotOffered, "A " + file + " can't hold " + codec);
+    codecs += (codecs.empty() ? " with " : ", ") + codec;
+  }
   AVDictionary* options = nullptr;
   if (isDVD_) {
     context_->packet_size = 2048;
@@ -178,7 +209,7 @@ void COutput::Begin() {
   context_->max_interleave_delta = fedEvenly_ ? 0 : isDVD_ ? 6 * longestWait : longestWait;
   const int result = avformat_write_header(context_.get(), &options);
   av_dict_free(&options);
-  Check(result, "Can't begin the file");
+  Check(result, ("Can't begin a " + file + codecs).c_str());
 }
 
 void COutput::Write(AVPacket* packet, AVRational timeBase, const AVStream* stream) {

@@ -24,6 +24,8 @@ class COutput {
   bool IsDVD() const { return isDVD_; }
   bool WantsGlobalHeader() const { return context_->oformat->flags & AVFMT_GLOBALHEADER; }
 
+  bool IsBroadcast() const;  // MPEG's streams have no header: all that a decoder needs goes with the packets
+  bool TellsWhenToShow() const;  // else only when to decode
   bool TakesUnevenPictures() const;
 
   // All of these before Begin.

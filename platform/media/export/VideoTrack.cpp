@@ -32,6 +32,7 @@ AVRational SampleAspect(const char* display, int width, int height) {
 
 // None: the encoder takes no format of ours.
 std::optional<PixelFormat> EncoderFormat(const AVCodec* codec) {
+  if (codec->id == AV_CODEC_ID_MJPEG) return std::nullopt;  // it lists them, but wants the full range
   for (const PixelFormat format : {pfYUV420P, pfYUV422P, pfYUV444P, pfYUV411P, pfBGRA, pfRGB24})
     for (const AVPixelFormat* taken = codec->pix_fmts; !taken || *taken != AV_PIX_FMT_NONE; ++taken)
       if (!taken || *taken == ToAVPixelFormat(format)) return format;
@@ -82,6 +83,7 @@ CVideoTrack::CVideoTrack(COutput& output, const STrackPlan& wanted, int soundRat
   encoder_->colorspace = AVCOL_SPC_SMPTE170M;
   AVDictionary* options = nullptr;
   av_dict_parse_string(&options, wanted.options.c_str(), "=", ":", 0);
+  if (!output.TellsWhenToShow()) av_dict_set(&options, "bf", "0", 0);  // B pictures would make all late
   if (!output.IsDVD()) encoder_.Learn(log, options);  // a disc's pictures look ahead by themselves
   encoder_->thread_count = output.IsDVD() ? 1 : static_cast<int>(threads);
   if (output.IsDVD()) KeepToDVD(encoder_.Get(), soundRate);

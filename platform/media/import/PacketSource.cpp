@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <map>
+#include <optional>
 
 #include "KavroBased/service/Guard.h"
 #include "avsrcutils/CCompressedFrame.h"
 #include "avsrcutils/CStreamCut.h"
+#include "media/import/ShowingOrder.h"
 #include "media/import/StreamDescription.h"
 
 extern "C" {
@@ -66,7 +68,7 @@ class CPacketSource final : public IAVCompressedSource {
     return Guard<ICompressedFrame*>(nullptr, [&]() -> ICompressedFrame* {
       if (film_->scrambled) Throw(e_MissingStream, film_->path + " is copy-protected");
       fresh_ = false;
-      while (input_->Read(packet_.get())) {
+      while (order_ ? order_->Read(packet_.get()) : input_->Read(packet_.get())) {
         const auto found = streams_.find(packet_->stream_index);
         if (found == streams_.end() || packet_->size == 0) continue;
         Fill(found->second);
@@ -123,6 +125,7 @@ class CPacketSource final : public IAVCompressedSource {
   // Analysing decodes some pictures. Only QuickTime's kin tells without it when each packet is to be decoded.
   void Open() {
     const bool analyse = !av_match_name("mov", film_->format);
+    order_.reset();
     input_ = std::make_unique<CInput>(film_->path, analyse);
     AVFormatContext* file = input_->get();
     if (streams_.rbegin()->first >= static_cast<int>(file->nb_streams))
@@ -134,6 +137,8 @@ class CPacketSource final : public IAVCompressedSource {
     file->flags |= AVFMT_FLAG_GENPTS;
     for (unsigned i = 0; i < file->nb_streams; ++i)
       if (!streams_.contains(static_cast<int>(i))) file->streams[i]->discard = AVDISCARD_ALL;
+    for (const int id : read_)
+      if (CShowingOrder::IsNeeded(*film_, file->streams[id])) order_.emplace(*input_, file->streams[id]);
     fresh_ = true;
   }
 
@@ -168,6 +173,7 @@ class CPacketSource final : public IAVCompressedSource {
   std::map<int, SStream> streams_;  // by id
   std::vector<int> read_;
   std::unique_ptr<CInput> input_;
+  std::optional<CShowingOrder> order_;
   AVOwned<AVPacket> packet_ = Take(av_packet_alloc());
   SPacketFrame frame_;
   int reached_ = 0;    // ms
