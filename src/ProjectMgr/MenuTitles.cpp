@@ -19,6 +19,27 @@ void AddNode(CRZMenuItem& page, CRZMenuContentNode::NodeType type, CRZMenuThumbn
   node->SetContentName(name);
 }
 
+CRZMenuThumbnail& ThumbnailOf(const CRZMenuContentNode& node) {
+  return *static_cast<CRZMenuThumbnailButton*>(node.GetNodeViewElem())->GetThumbnailItem();
+}
+
+// What the user may have done for one title, wherever its button stands.
+struct TitleEdits {
+  CRZMenuContentNode* node;                     // with the chapter pages
+  std::unique_ptr<CRZMenuThumbnail> thumbnail;  // a copy; null: not the user's own
+};
+
+std::vector<TitleEdits> NoteEdits(const std::vector<CRZMenuItem*>& titlePages) {
+  std::vector<TitleEdits> edits;
+  for (const CRZMenuItem* page : titlePages)
+    for (int i = 0; i < page->GetContentNodeCount(); ++i) {
+      CRZMenuContentNode* node = page->GetContentNode(i);
+      const CRZMenuThumbnail& shown = ThumbnailOf(*node);
+      edits.push_back({node, shown.IsCustomized() ? std::make_unique<CRZMenuThumbnail>(shown) : nullptr});
+    }
+  return edits;
+}
+
 void Number(const std::vector<CRZMenuItem*>& pages, const QString& name) {
   for (size_t i = 0; i < pages.size(); ++i) pages[i]->SetMenuName(name + QString::number(i + 1));
 }
@@ -85,6 +106,7 @@ void CRZMenuMgr::updateMainMenuContent() {
 std::vector<CRZMenuItem*> CRZMenuMgr::UpdateTitlePages() {
   std::vector<CRZMenuItem*> changed;
   const std::vector<CRZTitleItem*> titles = Titles();
+  const std::vector<TitleEdits> edits = NoteEdits(GetTitleMenus());
   auto next = titles.begin();
   int count = 0;
   for (; m_template && next != titles.end(); ++count) {
@@ -102,6 +124,14 @@ std::vector<CRZMenuItem*> CRZMenuMgr::UpdateTitlePages() {
   while (GetTitleMenuCount() > count) {
     Retire(std::move(m_titlePages.back()));
     m_titlePages.pop_back();
+  }
+  // A title that got another place takes its edits along. Its node of before is retired, but not yet freed.
+  for (const auto& [before, thumbnail] : edits) {
+    CRZMenuContentNode* now = GetTitleContentNode(before->GetContentName());
+    if (!now || now == before) continue;
+    now->ClearChildMenus();  // which nobody has seen
+    for (Page& page : before->ClearChildMenus()) now->AddChildMenus({page.release()});
+    if (thumbnail) ThumbnailOf(*now).SetThumbnailInfo(thumbnail.get());
   }
   adjustTitlePageNames();
   adjustPageListSwitchButtons(GetTitleMenus());

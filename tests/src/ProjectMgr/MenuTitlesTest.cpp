@@ -196,6 +196,13 @@ TEST(MenuTitles, LeaveAloneWhatTheUserChanged) {
   EXPECT_EQ(first->GetThumbnailFilePath(), path);
   first->resetDefault();
   EXPECT_EQ(first->GetThumbnailFilePath(), project.Title(0)->GetQvlFilePath());
+
+  // A title that has moved up, and then on to the next page, still has its own picture and chapter pages.
+  for (int moves = 0; moves < 6; ++moves) {
+    EXPECT_EQ(project.Button("Lofoten")->GetThumbnailItem()->GetThumbnailFilePath(), path);
+    EXPECT_EQ(project.menus.GetTitleContentNode("Lofoten")->GetChildMenu(0), chapters);
+    project.manager.slot_move_titles({project.Title(moves)}, true);
+  }
 }
 
 TEST(MenuTitles, StandBehindPagesThatWantThem) {
