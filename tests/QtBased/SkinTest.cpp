@@ -3,6 +3,7 @@
 #include <QApplication>
 #include <QFile>
 #include <QRegularExpression>
+#include <QScopeGuard>
 #include <QTemporaryDir>
 
 #include "QtBased/windows/Skin.h"
@@ -14,6 +15,7 @@ const QString kSkin = PROGRAM_DIR "/skin/graphite";
 int warnings = 0;
 
 TEST(Skin, IsAStyleSheetWhosePicturesAllExist) {
+  const auto bare = qScopeGuard([] { qApp->setStyleSheet({}); });  // or the next tests would be dressed
   for (const double ratio : {1.0, 2.0}) {
     const QString css = ReadSkin(kSkin, ratio);
     ASSERT_FALSE(css.isEmpty());
