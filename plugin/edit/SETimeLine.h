@@ -32,11 +32,13 @@ struct tagEffectNode {
   std::map<std::string, std::string> params;
 };
 
+using tagWaterMarkEffectNode = tagEffectNode;
+
 struct tagWaterMarkNode {
   std::string source;
   std::string text;  // for sources that draw texts
   tagClipInfo clip;
-  std::list<tagEffectNode> video_effects;
+  std::list<tagWaterMarkEffectNode> video_effects;
 };
 
 struct SETimeLineItem {

@@ -8,7 +8,11 @@
 #include "QtBased/AppConfigure/AppConfigKeys.h"
 #include "QtBased/AppConfigure/CAppVariableInfo.h"
 
-CRZMenuMgr::CRZMenuMgr(QObject* parent) : QObject(parent) {}
+CRZMenuMgr::CRZMenuMgr(QObject* parent) : QObject(parent) {
+  qRegisterMetaType<DataChangeType>();
+  qRegisterMetaType<CBaseTime>();
+  qRegisterMetaType<DVDFrameRatio>();
+}
 
 CRZMenuMgr::~CRZMenuMgr() {
   auto* settings = CAppVariableInfo::GetInstance();

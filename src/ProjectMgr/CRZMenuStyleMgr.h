@@ -51,8 +51,8 @@ class CRZMenuStyleMgr : public QObject {
   // Reads what the folder holds and chooses the current template, but doesn't load it.
   void SetMenuStylesStorePath(QString folder);
 
-  // Takes only entries of the list handed out here. Never throws; false: the last exception says why, and
-  // there is no current template any more.
+  // Takes only entries of the list handed out here. Never throws; false: the last exception says why. Then an
+  // unknown entry leaves no template current, and a broken one is current but not loaded.
   bool LoadStyle(SinglePatternID id);
   bool SwitchToStyle(SinglePatternID id) { return LoadStyle(id); }
   const PatternInfo* GetMenuStyleInfo() const { return m_template; }  // null until one is loaded

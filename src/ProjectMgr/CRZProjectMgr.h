@@ -2,7 +2,7 @@
 
 #include <QObject>
 
-// Tells how far a project is loaded. Nothing stores projects yet, so nobody makes one.
+// Tells how far a project is loaded. The program stores no projects, so nobody makes one.
 class CRZProjectMgr : public QObject {
   Q_OBJECT
 
