@@ -19,6 +19,7 @@ void VRZPreferenceGeneral::Retranslate() { m_ui->retranslateUi(this); }
 
 void VRZPreferenceGeneral::initChapterGenerationPolicy() {
   const ChapterChoice choice = ReadChapterChoice();
+  Apply(choice, *m_data);  // reading may have corrected it
   const bool evenly = choice.policy == e_ChaptersEvenly;
   (evenly ? m_ui->rbtnInsertEvenly : m_ui->rbtnInsertbyFile)->setChecked(true);
   m_ui->spbChapterCount->setEnabled(evenly);
