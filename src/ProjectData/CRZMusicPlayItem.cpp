@@ -80,6 +80,7 @@ void CRZMusicPlayItem::CloseImporter() {
 bool CRZMusicPlayItem::UpdateAVSource() {
   return Guard(false, [&] {
     GetKavroException()->Clear();
+    Guard([&] { UpdateQvlFile(); });  // the source plays without it
     if (m_path.isEmpty()) return false;
     if (m_outdated) FreeAVSource();
     if (m_source) return true;

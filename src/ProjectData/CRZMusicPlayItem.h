@@ -35,7 +35,7 @@ class CRZMusicPlayItem final : public IRZPlaySourceItem {
   AVBased::IAVSource* GetAVSourse() const override { return m_source.get(); }
   void FreeAVSource() override { m_source.reset(); }
   bool NeedUpdateSource() override { return true; }
-  bool UpdateAVSource() override;
+  bool UpdateAVSource() override;  // writes the timeline too
 
   // Each setter moves the other end to keep the span between 1 s and the longest allowed.
   void SetTrimStartPoint(const CBaseTime& time);

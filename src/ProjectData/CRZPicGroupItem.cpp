@@ -23,6 +23,7 @@ CRZPicGroupItem::CRZPicGroupItem(const CRZPicGroupItem& other)
       m_backgroundPath(other.m_backgroundPath),
       m_wideBackgroundPath(other.m_wideBackgroundPath),
       m_background(other.m_background),
+      m_size(other.m_size),
       m_thumbnail(other.m_thumbnail),
       m_manager(other.m_manager) {
   for (const auto& picture : other.m_pictures) m_pictures.emplace_back(picture->Clone());
@@ -35,6 +36,7 @@ void CRZPicGroupItem::SetPicGroupInfo(const CRZPicGroupItem& edited) {
   m_musicOn = edited.m_musicOn;
   m_music = edited.m_music;
   m_background = edited.m_background;
+  m_size = edited.m_size;
   m_thumbnail.CopyFrom(edited.m_thumbnail.Path());
 }
 
@@ -56,7 +58,7 @@ void* CRZPicGroupItem::GetInterFace(const char* name) {
 
 void CRZPicGroupItem::InsertPicItem(CRZPicItem* picture, int index) {
   if (!insert_a_to_b_by_index(index, picture, m_pictures)) return;
-  picture->SetBGRect(m_background.rect());
+  picture->SetBGRect(QRect(QPoint(), m_size));
   PicturesChanged(GetPicItem(0) == picture);
 }
 
@@ -129,10 +131,12 @@ void CRZPicGroupItem::UpdateThumbnailImgData() {
 
 void CRZPicGroupItem::SetBGPicFilePath(QString path) {
   if (path == m_backgroundPath) return;
+  if (path.isEmpty()) m_background = QImage();
   const QImage picture(path);
   if (picture.isNull()) return;
   m_backgroundPath = path;
   m_background = picture.convertToFormat(QImage::Format_RGB32);
+  m_size = picture.size();
   UpdateThumbnailImgData();
 }
 
@@ -194,7 +198,7 @@ bool CRZPicGroupItem::UpdateAVSource() {
 void CRZPicGroupItem::UpdateQvlFile(bool wide) {
   UpdateDuration();
   const std::string background = (wide ? m_wideBackgroundPath : m_backgroundPath).toStdString();
-  const QSize frame = wide ? QSize(discWidth, DiscHeight(true)) : m_background.size();
+  const QSize frame = wide ? QSize(discWidth, DiscHeight(true)) : m_size;
   CTimelineWriter timeline(m_manager);
   for (const auto& picture : m_pictures) picture->UpdateQvlFile(wide);
 

@@ -14,8 +14,9 @@
 class CRZPicGroupItem final : public IRZPlaySourceItem, public IRZSourceItem {
  public:
   CRZPicGroupItem() = default;
+  CRZPicGroupItem(const CRZPicGroupItem& other);
   virtual ~CRZPicGroupItem() = default;
-  CRZPicGroupItem& operator=(const CRZPicGroupItem&) = delete;
+  CRZPicGroupItem& operator=(const CRZPicGroupItem&) { return *this; }  // nothing: see SetPicGroupInfo
   CRZPicGroupItem* Clone() const { return new CRZPicGroupItem(*this); }
   IRZSourceItem* CloneSourceItem() override { return Clone(); }
   void Free() override { delete this; }
@@ -29,10 +30,10 @@ class CRZPicGroupItem final : public IRZPlaySourceItem, public IRZSourceItem {
   void* GetInterFace(const char* name) override;
   QString GetThumbnailPicPath() const override { return m_thumbnail.Path(); }
   CBaseTime GetDuration() const override { return m_duration; }
-  unsigned GetPixelHeight() override { return m_background.height(); }
-  unsigned GetPixelWidth() override { return m_background.width(); }
-  unsigned GetViewHeight() override { return m_background.height(); }
-  unsigned GetViewWidth() override { return m_background.width(); }
+  unsigned GetPixelHeight() override { return m_size.height(); }
+  unsigned GetPixelWidth() override { return m_size.width(); }
+  unsigned GetViewHeight() override { return m_size.height(); }
+  unsigned GetViewWidth() override { return m_size.width(); }
 
   // Pictures. An index below 0 means the last one, or the end.
   void InsertPicItem(CRZPicItem* picture, int index);  // the slideshow owns it from now on
@@ -50,7 +51,8 @@ class CRZPicGroupItem final : public IRZPlaySourceItem, public IRZSourceItem {
   void UpdateDuration();  // after a picture's time changed
   void UpdateThumbnailImgData();
 
-  void SetBGPicFilePath(QString path);  // for 4:3; gives the slideshow its size
+  // For 4:3; gives the slideshow its size. An empty path only ends the renewing of the thumbnail.
+  void SetBGPicFilePath(QString path);
   void SetWideBGPicFilePath(QString path) { m_wideBackgroundPath = path; }
   void SetBackGroundMusicFile(QString path);
   CRZMusicPlayItem* GetBackGroundMusicItem() { return &m_music; }
@@ -71,7 +73,6 @@ class CRZPicGroupItem final : public IRZPlaySourceItem, public IRZSourceItem {
   QString GetQvlFilePath() const { return m_qvl.Path(); }
 
  private:
-  CRZPicGroupItem(const CRZPicGroupItem& other);
   void PicturesChanged(bool first);
 
   QString m_name;
@@ -82,6 +83,7 @@ class CRZPicGroupItem final : public IRZPlaySourceItem, public IRZSourceItem {
   CRZMusicPlayItem m_music;
   QString m_backgroundPath, m_wideBackgroundPath;
   QImage m_background;
+  QSize m_size{0, 0};  // of the last background that was there
   CItemFile m_thumbnail{".png"}, m_qvl{".qvl"};
   std::unique_ptr<CRZPicGroupItem> m_effectPreview;
   AVBased::IAVManager* m_manager = nullptr;

@@ -19,12 +19,15 @@ enum SlideShowEffectType {
   e_Shutter,
 };
 
+inline constexpr char STR_SLIDERSHOW_DEFAULT_FONT_NAME[] = "Arial";
+inline constexpr Qt::GlobalColor COLOR_DEFAULT_TEXT_COLOR = Qt::green;
+
 // A picture of a slideshow. Loaded on the import thread, from then on the GUI thread's.
 class CRZPicItem final : public IRZSourceMetaItem {
  public:
   CRZPicItem() = default;
   CRZPicItem(const CRZPicItem& other);
-  CRZPicItem& operator=(const CRZPicItem&) = delete;
+  CRZPicItem& operator=(const CRZPicItem&) { return *this; }  // takes over nothing
   CRZPicItem* Clone() const { return new CRZPicItem(*this); }
   bool IsSameAs(const CRZPicItem& other) const;  // the same picture with the same edits
 
@@ -96,10 +99,10 @@ class CRZPicItem final : public IRZSourceMetaItem {
   SlideShowEffectType m_transition = e_Fade;
 
   bool m_textOn = false;
-  QString m_text = "", m_face = "Arial";
+  QString m_text = "", m_face = STR_SLIDERSHOW_DEFAULT_FONT_NAME;
   short m_textX = 0, m_textY = 0;
   int m_fontSize = 24;
-  QColor m_fontColor = Qt::green;
+  QColor m_fontColor = COLOR_DEFAULT_TEXT_COLOR;
   bool m_italic = false, m_bold = false, m_underline = false, m_strikeline = false;
 
   int m_angle = 0;

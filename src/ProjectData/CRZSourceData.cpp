@@ -64,9 +64,13 @@ CRZTitleItem* CRZSourceData::GetTitleItemByName(QString name) const {
 
 int CRZSourceData::IndexOfTitleItem(const CRZTitleItem* title) const { return IndexOf(m_titles, title); }
 
+bool is_parent_title_of_srcItem(const IRZSourceItem* item, const CRZTitleItem* title) {
+  return title->IndexOfChild(item) >= 0;
+}
+
 CRZTitleItem* CRZSourceData::GetSourceItemTitle(const IRZSourceItem* item) const {
   for (const auto& title : m_titles)
-    if (title->IndexOfChild(item) >= 0) return title.get();
+    if (is_parent_title_of_srcItem(item, title.get())) return title.get();
   return nullptr;
 }
 

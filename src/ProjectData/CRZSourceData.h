@@ -56,3 +56,5 @@ class CRZSourceData {
   CBaseTime m_chapterInterval = 60;
   int m_chapterCount = 3;
 };
+
+bool is_parent_title_of_srcItem(const IRZSourceItem* item, const CRZTitleItem* title);

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
+#include <limits>
 
 #include "KavroBased/service/Guard.h"
 #include "ProjectData/CChapterPictures.h"
@@ -33,7 +34,6 @@ CRZTitleItem::CRZTitleItem(const CRZTitleItem& other)
     : IRZPlaySourceItem(),
       IRZSourceItem(),
       IRZFrameZoomInfo(),
-      IOnItemChangedCallBack(),
       m_name(other.m_name),
       m_thumbnail(other.m_thumbnail),
       m_mode(other.m_mode.load()),
@@ -87,7 +87,7 @@ bool CRZTitleItem::OpenImporter() {
       Owned<AVBased::IAVImporter> importer(m_manager->CreateImporterByName("Tesselin"));
       auto* timeline = static_cast<AVBased::ISimpleEditTimeLine*>(
           NotNull(importer.get())->GetInterface(AVBased::ISimpleEditTimeLineName));
-      NotNull(timeline)->SetOnItemChangedCallBack(this);
+      NotNull(timeline)->SetOnItemChangedCallBack(&m_callback);
       m_importer = std::move(importer);
     }
     return m_importer->Open(m_qvl.Path().toUtf8());
@@ -108,9 +108,9 @@ bool CRZTitleItem::UpdateAVSource() {
   });
 }
 
-bool CRZTitleItem::OnItemChanged(AVBased::ISimpleEditTimeLine*, int item, AVBased::IAVSource*) {
-  std::lock_guard lock(m_childLock);
-  if (item >= 0 && item < ChildCount()) m_current = m_children[item].get();
+bool CRZOnSourceItemChanged::OnItemChanged(AVBased::ISimpleEditTimeLine*, int item, AVBased::IAVSource*) {
+  std::lock_guard lock(m_title->m_childLock);
+  if (IRZSourceItem* child = m_title->Child(item)) m_title->m_current = child;
   return true;
 }
 
@@ -144,6 +144,7 @@ CRZPicGroupItem* CRZTitleItem::GetPicGroupItem() const {
 void CRZTitleItem::InsertChild(IRZSourceItem* item, int index) {
   if (!item || (item->GetSourceType() != e_Video && item->GetSourceType() != e_PicGroup)) return;
   if (IndexOfChild(item) >= 0) return ChildrenChanged(false);
+  if (item->GetSourceType() == e_Video) NotNull(dynamic_cast<CRZVideoItem*>(item));
 
   CRZPicGroupItem* slideshow = GetPicGroupItem();
   if (slideshow && item->GetSourceType() == e_PicGroup) {
@@ -235,28 +236,29 @@ void CRZTitleItem::updateTitleThumbnaiPic() {
   Guard([&] { SavePicture(empty, m_thumbnail.Path()); });
 }
 
+void CRZTitleItem::UpdateChildQvlInfo(IRZSourceItem* child, CTimelineWriter& timeline) const {
+  const bool inFrame = m_mode == e_DVDFrame, wide = inFrame && m_ratio == e_Ratio16x9;
+  std::string path;
+  if (child->GetSourceType() == e_PicGroup) {
+    auto* slideshow = static_cast<CRZPicGroupItem*>(child);
+    slideshow->UpdateQvlFile(wide);
+    path = slideshow->GetQvlFilePath().toStdString();
+  } else {
+    auto* film = static_cast<CRZVideoItem*>(child);
+    film->UpdateQvlFile(inFrame, wide);
+    path = film->GetQvlFilePath().toStdString();
+  }
+  AVBased::SEItemInfo info;
+  info.source = path.c_str();
+  info.source_importer = "Tesselin";
+  timeline.AddItem(info);
+}
+
 bool CRZTitleItem::UpdateQvlFile() {
   const bool written = Guard(false, [&] {
     UpdateDuration();
     CTimelineWriter timeline(m_manager);
-    const bool inFrame = m_mode == e_DVDFrame, wide = inFrame && m_ratio == e_Ratio16x9;
-    for (const auto& child : m_children) {
-      QString source;
-      if (child->GetSourceType() == e_PicGroup) {
-        auto* slideshow = static_cast<CRZPicGroupItem*>(child.get());
-        slideshow->UpdateQvlFile(wide);
-        source = slideshow->GetQvlFilePath();
-      } else {
-        auto* film = static_cast<CRZVideoItem*>(child.get());
-        film->UpdateQvlFile(inFrame, wide);
-        source = film->GetQvlFilePath();
-      }
-      const std::string path = source.toStdString();
-      AVBased::SEItemInfo info;
-      info.source = path.c_str();
-      info.source_importer = "Tesselin";
-      timeline.AddItem(info);
-    }
+    for (const auto& child : m_children) UpdateChildQvlInfo(child.get(), timeline);
     timeline.Save(m_qvl.Path());
     return true;
   });
@@ -306,7 +308,7 @@ void CRZTitleItem::DevideChapterBySource() {
 void CRZTitleItem::DevideChaptersByInterval(const CBaseTime& interval) {
   m_chapters.clear();
   const double length = m_duration.ToSeconds(), step = interval.ToSeconds();
-  if (step > 0)
+  if (step > 0 && length / step < std::numeric_limits<int>::max())
     for (int i = 0; i * step < length; ++i) AddChapter(i * step);
   updateChapterQvlFile();
 }

@@ -12,19 +12,29 @@
 #include "platform/Owned.h"
 
 class CRZPicGroupItem;
+class CRZTitleItem;
+class CTimelineWriter;
+
+// Tells a title which of its children plays. Called on the thread that reads the title's frames.
+class CRZOnSourceItemChanged final : public AVBased::IOnItemChangedCallBack {
+ public:
+  explicit CRZOnSourceItemChanged(CRZTitleItem* title) : m_title(title) {}
+  bool OnItemChanged(AVBased::ISimpleEditTimeLine*, int item, AVBased::IAVSource*) override;  // always true
+
+ private:
+  CRZTitleItem* const m_title;
+};
 
 // A title of the disc: films and at most one slideshow, in playing order, with its chapters. It plays as one
 // timeline. Every change of the children renews length, chapters, thumbnail and timeline, in this order.
-class CRZTitleItem final : public IRZPlaySourceItem,
-                           public IRZSourceItem,
-                           public IRZFrameZoomInfo,
-                           private AVBased::IOnItemChangedCallBack {
+class CRZTitleItem final : public IRZPlaySourceItem, public IRZSourceItem, public IRZFrameZoomInfo {
  public:
   CRZTitleItem();
+  CRZTitleItem(const CRZTitleItem& other);  // deep; writes no timeline
   ~CRZTitleItem();
   CRZTitleItem& operator=(const CRZTitleItem&) = delete;
 
-  CRZTitleItem* Clone() const { return new CRZTitleItem(*this); }  // deep; writes no timeline yet
+  CRZTitleItem* Clone() const { return new CRZTitleItem(*this); }
   IRZSourceItem* CloneSourceItem() override { return Clone(); }
   void Free() override { delete this; }
 
@@ -60,7 +70,7 @@ class CRZTitleItem final : public IRZPlaySourceItem,
   // Children. An index below 0 means the last one, or the end.
   void AppendChild(IRZSourceItem* item) { InsertChild(item, -1); }
   // The title owns the item from now on. A slideshow is merged into one that is there already, and gone
-  // afterwards. Beyond the end nothing is inserted.
+  // afterwards. Beyond the end nothing is inserted. Throws for a film that is no CRZVideoItem.
   void InsertChild(IRZSourceItem* item, int index);
   bool RemoveChild(int index);
   IRZSourceItem* TakeChildByIndex(int index);  // the caller's
@@ -110,8 +120,9 @@ class CRZTitleItem final : public IRZPlaySourceItem,
   void UpdateChapterThumbnail();
 
  private:
-  CRZTitleItem(const CRZTitleItem& other);
-  bool OnItemChanged(AVBased::ISimpleEditTimeLine*, int item, AVBased::IAVSource*) override;
+  friend CRZOnSourceItemChanged;
+
+  void UpdateChildQvlInfo(IRZSourceItem* child, CTimelineWriter& timeline) const;
   Owned<IRZSourceItem> Take(int index);
   bool IsShown(IRZSourceItem* child) const;
   void ChildrenChanged(bool first);
@@ -128,6 +139,7 @@ class CRZTitleItem final : public IRZPlaySourceItem,
   mutable std::mutex m_childLock;  // the player tells on its own thread which child it has reached
   std::vector<Owned<IRZSourceItem>> m_children;
   IRZSourceItem* m_current = nullptr;
+  CRZOnSourceItemChanged m_callback{this};
   int m_held = 0;
   bool m_changed = false, m_firstChanged = false;  // since the last renewal
 

@@ -43,6 +43,8 @@ TEST(Music, RefusesWhatHasNoSoundAndKeepsTheOldFile) {
   EXPECT_EQ(music.GetMusicFile(), tone);
   music.SetTrimEndPoint(0.1);
   EXPECT_EQ(music.GetTrimStartPoint(), 0) << "shorter than the shortest span";
+  ASSERT_TRUE(music.UpdateAVSource());
+  EXPECT_TRUE(QFile::exists(music.GetQvlFilePath()));
 }
 
 }  // namespace

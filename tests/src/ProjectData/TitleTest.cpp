@@ -96,6 +96,27 @@ TEST(Title, FollowsItsChildren) {
   EXPECT_TRUE(QFile::exists(copy->GetThumbnailPicPath()));
 }
 
+TEST(Title, RefusesAFilmThatIsNone) {
+  struct Impostor final : IRZSourceItem {
+    SourceType GetSourceType() override { return e_Video; }
+    QString GetThumbnailPicPath() const override { return {}; }
+    unsigned GetPixelHeight() override { return 0; }
+    unsigned GetPixelWidth() override { return 0; }
+    unsigned GetViewHeight() override { return 0; }
+    unsigned GetViewWidth() override { return 0; }
+    void* GetInterFace(const char*) override { return nullptr; }
+    CBaseTime GetDuration() const override { return 1; }
+    void Free() override {}
+    IRZSourceItem* CloneSourceItem() override { return nullptr; }
+    void setName(QString) override {}
+    QString Name() const override { return {}; }
+    int ContentItemCount() const override { return 1; }
+  } impostor;
+  CRZTitleItem title;
+  EXPECT_THROW(title.AppendChild(&impostor), CBaseException);
+  EXPECT_EQ(title.ChildCount(), 0);
+}
+
 TEST(Title, PlaysItsChaptersAsTheyAreNow) {
   Project project;
   project.data.SetGenerateChapterPolicy(e_ChaptersEvenly);
