@@ -65,7 +65,7 @@ TEST(VRichMessageBox, GrowsWithItsText) {
 
 TEST(ConfirmMessageBox, RemembersOnlyWhatAButtonSaid) {
   const auto ask = [](std::function<void(VRichMessageBox*)> act) {
-    whenOpen(act);
+    if (act) whenOpen(act);
     return ExecVarAttrConfirmMessageBox("Answer", "Show", "Sure?", Buttons::Yes, Buttons::No,
                                         QMessageBox::Warning, Buttons::No);
   };
@@ -83,7 +83,7 @@ TEST(ConfirmMessageBox, RemembersOnlyWhatAButtonSaid) {
     box->button(Buttons::Yes)->click();
   }));
   EXPECT_FALSE(shown());
-  EXPECT_TRUE(ask([](auto* box) { EXPECT_EQ(box, nullptr); }));
+  EXPECT_TRUE(ask(nullptr));  // a box would wait for ever
 }
 
 TEST(VBaseDialog, KeepsEnterForItsFieldsAndLetsRejectRefuse) {
