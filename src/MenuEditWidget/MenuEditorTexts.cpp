@@ -64,7 +64,12 @@ void VRZMenuEditWidget::StorePlace(VRZMenuTextItem* item) {
 }
 
 void VRZMenuEditWidget::slot_MenuTextAdded(CRZMenuItem* page, CRZMenuText* text) {
-  if (page == m_page) AddTextItem(text)->setSelected(true);
+  if (page != m_page) return;
+  VRZMenuTextItem* item = AddTextItem(text);
+  item->setSelected(true);
+  // Or the keys would go on changing the text before, which no longer looks selected.
+  m_view->setFocus();
+  item->TakeKeyboard();
 }
 
 void VRZMenuEditWidget::Remove(VRZMenuTextItem* item) {

@@ -57,14 +57,21 @@ bool VRZMenuTextItem::IsInText(const QPointF& point) const {
   return boundingRect().adjusted(band, band, -band, -band).contains(point);
 }
 
-// The whole text is marked, or nothing of it: later, since the press that leads here places the cursor.
+void VRZMenuTextItem::Mark(bool all) {
+  QTextCursor cursor = textCursor();
+  all ? cursor.select(QTextCursor::Document) : cursor.clearSelection();
+  setTextCursor(cursor);
+}
+
+void VRZMenuTextItem::TakeKeyboard() {
+  setFocus();
+  Mark(true);
+}
+
+// The marking waits, since the press that leads here places the cursor.
 void VRZMenuTextItem::BeginEditing(bool on) {
   emit signal_ShowFontDialog(on);
-  QTimer::singleShot(0, this, [this, on] {
-    QTextCursor cursor = textCursor();
-    on ? cursor.select(QTextCursor::Document) : cursor.clearSelection();
-    setTextCursor(cursor);
-  });
+  QTimer::singleShot(0, this, [this, on] { Mark(on); });
 }
 
 QVariant VRZMenuTextItem::itemChange(GraphicsItemChange change, const QVariant& value) {

@@ -23,6 +23,7 @@ class VRZMenuTextItem final : public QGraphicsTextItem {
   bool GetMoveable() const { return flags() & ItemIsMovable; }
   void SetMoveable(bool on) { setFlag(ItemIsMovable, on); }
   void setTextBGPicPath(QString path);  // lies behind the text, at its own size
+  void TakeKeyboard();                  // what is typed next replaces the text
 
   void paint(QPainter* painter, const QStyleOptionGraphicsItem* option, QWidget* widget) override;
 
@@ -43,6 +44,7 @@ class VRZMenuTextItem final : public QGraphicsTextItem {
 
  private:
   bool IsInText(const QPointF& point) const;
+  void Mark(bool all);  // or nothing
   void BeginEditing(bool on);
 
   CRZMenuVisibleElem* m_elem = nullptr;

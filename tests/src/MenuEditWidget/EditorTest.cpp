@@ -113,6 +113,17 @@ TEST(MenuEditor, KeepsALabelOnItsLineWhenItsLettersComeFromAnotherFace) {
   EXPECT_EQ(play->GetElemPos(), place);
 }
 
+TEST(MenuEditor, TypesIntoTheTextThatWasJustAdded) {
+  MenuUser user("film");
+  const CRZMenuItem* page = user.menus.GetMainMenu();
+  const auto* heading = static_cast<CRZMenuText*>(page->GetVisibleElems(Elem::e_Text).at(0));
+  user.Type(heading, "Norway");
+  const CRZMenuText* added = user.AddText(page);
+  QTest::keyClicks(user.view, "2019");
+  EXPECT_EQ(heading->GetText(), "Norway");
+  EXPECT_EQ(added->GetText(), "2019");
+}
+
 TEST(MenuEditor, PastesWordsWithoutTheirLook) {
   MenuUser user("film");
   const CRZMenuText* text = user.AddText(user.menus.GetMainMenu());
