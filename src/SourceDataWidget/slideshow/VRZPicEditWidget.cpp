@@ -85,6 +85,7 @@ void VRZPicEditWidget::updateTextShow() {
 }
 
 void VRZPicEditWidget::slot_text_moved() {
+  if (!m_textItem) return;
   const QPointF place = m_textItem->pos() - m_picItem->GetImageDataRect().topLeft();
   PutCaption(*m_picItem, {static_cast<int>(place.x()), static_cast<int>(place.y())},
              m_textItem->boundingRect().size().toSize());

@@ -20,12 +20,14 @@ class VRZPicEditWidget final : public QGraphicsView {
   void updateTextShow();                        // after its caption changed
   void CopyCaptionTo(CRZPicItem& other) const;  // the one that is shown; it is pulled inside there, too
 
+ public slots:
+  void slot_text_moved();  // the picture takes the caption's place
+
  protected:
   void resizeEvent(QResizeEvent* event) override;
 
  private:
   void FitSlide();
-  void slot_text_moved();
 
   CRZPicItem* m_picItem = nullptr;
   VRZMenuBGItem* m_bgItem = nullptr;  // the scene's; it counts in pixels of the slide
