@@ -103,9 +103,10 @@ TEST_F(AwkwardFilms, KeepTheirLengthWhenTheSoundDropsOutAgainAndAgain) {
 }
 
 TEST_F(AwkwardFilms, ARecordingThatBrokeOffPlaysAsFarAsItGoes) {
-  for (const std::string kind : {"mov", "mkv"}) {
+  for (const std::string kind : {"mov", "mkv", "mxf"}) {
     const std::string film = MakeClip(
-        "broken." + kind, Pictures(8) + Sound(8) + "-c:v ffv1 -g 1 -c:a pcm_s16le -movflags faststart");
+        "broken." + kind, Pictures(8) + Sound(8) + "-c:a pcm_s16le " +
+                              (kind == "mxf" ? "-ar 48000 -bf 2" : "-c:v ffv1 -g 1 -movflags faststart"));
     std::filesystem::resize_file(film, std::filesystem::file_size(film) * 54 / 100);
     std::filesystem::remove_all(Output() + "/Disc");
     ASSERT_THAT(Walk(begin_ + "import " + film + "\nrun\n"), EndsWith("\nfinished\n"));

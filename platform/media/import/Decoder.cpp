@@ -139,7 +139,7 @@ void CDecoder::Seek(int64_t time) {
   found_ = false;
   if (fresh_ && time <= 0) return;
   const int64_t runUp = codec_->codec_type == AVMEDIA_TYPE_AUDIO ? soundRunUp : 0;
-  if (film_->entersRoughly) return ReadUpTo(time - runUp);
+  if (film_->entersRoughly && codec_->codec_type == AVMEDIA_TYPE_AUDIO) return ReadUpTo(time - runUp);
   for (int64_t back = runUp; time - back > 0; back = 4 * back + ticksPerSecond) {
     if (!Position(time - back)) break;
     found_ = FindKey(time) && Decode() && time_ <= time - runUp / 2;
@@ -152,13 +152,18 @@ void CDecoder::ReadUpTo(int64_t time) {
   Open();
   const AVRational base = (*input_)->streams[index_]->time_base;
   while ((waiting_ = ReadPacket())) {
-    const int64_t start = FilmTime(packet_->pts, base, film_->origin);
+    const int64_t start =
+        FilmTime(packet_->pts != AV_NOPTS_VALUE ? packet_->pts : packet_->dts, base, film_->origin);
     if (start != AV_NOPTS_VALUE && start + FilmTime(packet_->duration, base, 0) > time) break;
   }
   lost_ = true;
 }
 
 bool CDecoder::Position(int64_t time) {
+  if (film_->entersRoughly) {
+    ReadUpTo(time);
+    return waiting_;
+  }
   AVFormatContext* file = input_->get();
   const auto place = std::upper_bound(film_->places.begin(), film_->places.end(), time,
                                       [](int64_t wanted, const Place& other) { return wanted < other.time; });

@@ -67,7 +67,7 @@ struct FilmInfo {
   std::vector<StreamDetails> details;  // of each stream
   bool selfDescribing = false;         // the header tells all: opening it again needs no analysis
   std::vector<Place> places;           // in order; empty when stamps tell the time all through the file
-  bool entersRoughly = false;          // music: places are only found by reading up to them
+  bool entersRoughly = false;          // places are only found by reading up to them
   bool interlaced = false;
   bool scrambled = false;              // copy-protected: nothing can be decoded
   std::string timecode, timecodeRate;  // as the manager's properties tell them; "": the file has none

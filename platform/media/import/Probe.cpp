@@ -155,14 +155,29 @@ Measured MeasureWhole(const FilmInfo& film, unsigned streams) {
   return measured;
 }
 
+// An MXF ends with the list of its parts. One that broke off may have lost its index too: then it is entered
+// by its bit rate, and whatever lies there is given the time that was asked for.
+bool MayLackIndex(CInput& input) {
+  if (!av_match_name("mxf", input->iformat->name)) return false;
+  constexpr uint64_t partList = 0x0D010201'01110100;  // the second half of its key
+  AVIOContext* bytes = input->pb;
+  const int64_t size = avio_size(bytes);
+  avio_seek(bytes, size - 4, SEEK_SET);
+  const int64_t list = size - avio_rb32(bytes);
+  return list < 0 || avio_seek(bytes, list + 8, SEEK_SET) < 0 || avio_rb64(bytes) != partList;
+}
+
 // Where the streams truly end; nothing when the header is right about the main one.
 std::optional<Measured> CheckHeader(CInput& input, FilmInfo& film, double length) {
   const StreamInfo& main = MainStream(film);
   const double told = main.duration > 0 ? main.duration : length;
   Measured measured = MeasureTail(input, film, told);
   const double end = measured.ends[static_cast<size_t>(main.id)];
-  if (std::abs(end - told) <= missing) return {};
-  if (end <= 0 || film.entersRoughly) measured = MeasureWhole(film, input->nb_streams);
+  const bool doubted = MayLackIndex(input);
+  if (!doubted && std::abs(end - told) <= missing) return {};
+  if (end <= 0 || film.entersRoughly || doubted) measured = MeasureWhole(film, input->nb_streams);
+  if (doubted && end > 0)
+    film.entersRoughly = std::abs(end - measured.ends[static_cast<size_t>(main.id)]) > 0.1;
   film.cutOff = IsCutOff(input, measured, length);
   return measured;
 }

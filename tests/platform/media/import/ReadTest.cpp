@@ -128,7 +128,7 @@ TEST(FFImporter, DeliversTheKindThatIsAskedFor) {
 
 TEST(FFImporter, CutOffFilmsLastAsLongAsWhatIsLeftAndSaySo) {
   const std::string arguments = "-f lavfi -i testsrc2=s=160x120:r=25:d=8 -c:v libx264 ";
-  for (const char* name : {"whole.mp4", "whole.mkv", "whole.flv"}) {
+  for (const char* name : {"whole.mp4", "whole.mkv", "whole.flv", "whole.mxf"}) {
     const std::string whole =
         MakeClip(name, arguments + (name[6] == 'm' && name[7] == 'p' ? "-movflags faststart" : ""));
     const std::string cut = Copy(whole, std::string("cut-") + name, std::filesystem::file_size(whole) / 2);

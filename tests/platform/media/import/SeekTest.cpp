@@ -59,13 +59,16 @@ TEST(FFImporter, SeeksToExactlyThatPictureAndSound) {
       {"music.ogg", "-vn -c:a libvorbis"},
       {"memo.wav", "-vn -c:a adpcm_ms"},
       {"joined.ts", ""},
+      {"cut.mxf", "-c:v mpeg2video -bf 2 -g 12 -c:a pcm_s16le"},
   };
   for (const auto& [name, arguments] : clips) {
     SCOPED_TRACE(name);
     const std::string path = arguments.empty() ? MakeJoined(name, film) : MakeClip(name, film + arguments);
+    const bool cut = path.ends_with(".mxf");  // which costs it its index
+    if (cut) std::filesystem::resize_file(path, std::filesystem::file_size(path) * 3 / 4);
     const Owned<IAVSource> source = OpenSource(path);
     ASSERT_TRUE(source);
-    EXPECT_NEAR(source->GetDuration(), arguments.empty() ? 16000 : 8000, 200);
+    EXPECT_NEAR(source->GetDuration(), arguments.empty() ? 16000 : cut ? 6000 : 8000, 200);
     std::map<int, uint64_t> pictures;
     std::vector<int16_t> sound;
     int64_t soundStart = -1;
