@@ -20,6 +20,7 @@ VRZMainPlayer::VRZMainPlayer(QWidget* parent)
   m_ui->frmPlayer->SetSelfEffect(true);
   m_ui->frmPlayer->InitPlayer();
   m_seeker.ShowTimeUnderPointer();
+  m_seeker.KeepLastSeekIn(this);
   TellPlayOrPause(m_ui->btnPlay);
 
   connect(&m_update, &QTimer::timeout, this, &VRZMainPlayer::slot_OnUpdatePlayerTime);

@@ -14,7 +14,7 @@ class Ui_VRZMainPlayer;
 
 // The player of the Source page: shows the chosen title, film or slideshow with its edits, a film only within
 // its trims. It keeps no hold on the item: before an item changes or goes, it gets another one or null.
-class VRZMainPlayer final : public QFrame {
+class VRZMainPlayer final : public QFrame, public CLastSeek {
   Q_OBJECT
 
  public:
@@ -34,12 +34,6 @@ class VRZMainPlayer final : public QFrame {
   void Stop();
   void SetMute(bool mute) { m_volume.SetMute(mute); }
   bool GetMute() const { return m_volume.GetMute(); }
-
-  // The last seek by the slider: whether nothing has happened since, and where in the source it went.
-  void setSeekedState(bool seeked) { m_seeker.last.counts = seeked; }
-  bool getSeekedState() const { return m_seeker.last.counts; }
-  void setSeekOperationTime(CBaseTime time) { m_seeker.last.target = time; }
-  CBaseTime getSeekOperationTime() const { return m_seeker.last.target; }
 
   void UpdateFramePlayer();    // draws the picture anew
   QRect GetFrameRect() const;  // where in the view it stands

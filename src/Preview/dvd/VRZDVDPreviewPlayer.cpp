@@ -25,6 +25,7 @@ VRZDVDPreviewPlayer::VRZDVDPreviewPlayer(QWidget* parent)
 
   m_ui->sldPlayer->setEnableMouseWheel(false);
   m_seeker.ShowTimeUnderPointer();
+  m_seeker.KeepLastSeekIn(this);
   connect(&m_seeker, &CSeeker::signal_Seeked, this, &VRZDVDPreviewPlayer::UpdateControlElemStates);
 
   PlayWithSpace(m_ui->btnPlay);

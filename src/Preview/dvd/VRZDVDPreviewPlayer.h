@@ -12,7 +12,7 @@ class CEditProcessors;
 class Ui_VRZDVDPreviewPlayer;
 
 // The screen and the remote control of the simulated DVD player. What a press leads to is the navigator's.
-class VRZDVDPreviewPlayer final : public QWidget, public CDVDNavigator {
+class VRZDVDPreviewPlayer final : public QWidget, public CDVDNavigator, public CLastSeek {
   Q_OBJECT
 
  public:
@@ -24,12 +24,6 @@ class VRZDVDPreviewPlayer final : public QWidget, public CDVDNavigator {
   bool GetEnablePlayer() const { return m_enabled; }
   void SetMute(bool mute) { m_volume.SetMute(mute); }
   bool GetMute() const { return m_volume.GetMute(); }
-
-  // The last seek by the slider: whether nothing has happened since, and where in the title it went.
-  void setSeekedState(bool seeked) { m_seeker.last.counts = seeked; }
-  bool getSeekedState() const { return m_seeker.last.counts; }
-  void setSeekOperationTime(CBaseTime time) { m_seeker.last.target = time; }
-  CBaseTime getSeekOperationTime() const { return m_seeker.last.target; }
 
   void UpdateControlElemStates();
   void ReTranslate();

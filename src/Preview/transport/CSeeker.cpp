@@ -63,7 +63,8 @@ void CSeeker::SeekTo(int value) {
   if (!IsWorthSeeking(value)) return;
   const bool playing = m_player.state() == e_RunPlaying;
   const CBaseTime target = GetTimeAt(value);
-  if (m_dragging == e_SeekThrottled) last = {true, target};
+  m_last->setSeekedState(m_dragging == e_SeekThrottled);
+  m_last->setSeekOperationTime(target);
   m_player.seek(static_cast<unsigned>(target.ToMillisecond()));
   if (playing) m_player.play();
   emit signal_Seeked();
@@ -73,10 +74,10 @@ void CSeeker::SeekTo(int value) {
 
 CBaseTime CSeeker::GetPosition() const {
   const RZPlayerRunState state = m_player.state();
-  const CBaseTime time = IsSeekPending()                       ? GetTimeAt(m_pendingValue)
-                         : state == e_RunStopped               ? 0
-                         : state == e_RunPaused && last.counts ? last.target
-                                                               : m_player.position();
+  const CBaseTime time = IsSeekPending()                                    ? GetTimeAt(m_pendingValue)
+                         : state == e_RunStopped                            ? 0
+                         : state == e_RunPaused && m_last->getSeekedState() ? m_last->getSeekOperationTime()
+                                                                            : m_player.position();
   return std::max(time - GetStart(), CBaseTime(0));
 }
 

@@ -6,7 +6,7 @@
 #include <optional>
 
 #include "Preview/RZPlayerRunState.h"
-#include "QtBased/DevUtils/CBaseTime.h"
+#include "Preview/transport/CLastSeek.h"
 
 class CRZMusicPlayer;
 class VRZFramePlayer;
@@ -44,11 +44,8 @@ class CSeeker final : public QObject {
 
   // Throttled, the target of the last seek counts while the player is paused, instead of the time of its
   // picture. Whoever plays, stops or steps it, or binds another item, has that forgotten.
-  void ForgetSeek() { last = {}; }
-  struct LastSeek {
-    bool counts = false;
-    CBaseTime target;  // in the source
-  } last;
+  void ForgetSeek() { *m_last = {}; }
+  void KeepLastSeekIn(CLastSeek* last) { m_last = last; }  // for an owner that offers it to others
 
  signals:
   void signal_AboutToSeek();  // also while the player is closed: the moment to give it an item
@@ -79,4 +76,5 @@ class CSeeker final : public QObject {
   std::optional<Span> m_span;
   QTimer m_delay;
   int m_pendingValue = 0;
+  CLastSeek m_ownLast, *m_last = &m_ownLast;
 };
