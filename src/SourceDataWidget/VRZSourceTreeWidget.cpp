@@ -179,8 +179,19 @@ void VRZSourceTreeWidget::mouseDoubleClickEvent(QMouseEvent* event) {
 
 void VRZSourceTreeWidget::mouseMoveEvent(QMouseEvent* event) {
   if (!m_pressedEmpty) QTreeWidget::mouseMoveEvent(event);
+  ShowScrollBarNear(event->pos().x());
+}
+
+// The skin leaves a margin around the rows, and a quick pointer is there without having passed their edge.
+bool VRZSourceTreeWidget::event(QEvent* event) {
+  if (event->type() == QEvent::MouseMove)
+    ShowScrollBarNear(static_cast<QMouseEvent*>(event)->pos().x() - viewport()->x());
+  return QTreeWidget::event(event);
+}
+
+void VRZSourceTreeWidget::ShowScrollBarNear(int x) {
   const int strip = viewport()->width() - m_scrollBar->sizeHint().width() / 2;
-  if (event->pos().x() >= strip && m_scrollBar->maximum() > 0) m_scrollBar->show();
+  if (x >= strip && m_scrollBar->maximum() > 0) m_scrollBar->show();
 }
 
 void VRZSourceTreeWidget::leaveEvent(QEvent*) { m_scrollBar->hide(); }

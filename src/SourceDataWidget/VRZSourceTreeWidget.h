@@ -47,13 +47,14 @@ class VRZSourceTreeWidget final : public QTreeWidget {
   void signal_TitleimportMedia(VRZSourceDataWidgetItem* title, QStringList files,
                                int position);  // -1: the end
   void signal_DataItemsMoveTo(VRZSourceDataWidgetItem* target, QList<VRZSourceDataWidgetItem*> rows);
-  void signal_AddTitle(bool askForFiles);
+  void signal_AddTitle(bool askForFiles = false);
   void signal_LastSelectItemChanged(VRZSourceDataWidgetItem* row);  // null: nothing is selected
   void signal_SelectItemMouseDClick(VRZSourceDataWidgetItem* row);
   void signal_RenameItem(VRZSourceDataWidgetItem* row, QString name);
   void signal_ItemEditQuery(VRZSourceDataWidgetItem* row);
 
  protected:
+  bool event(QEvent* event) override;
   void mousePressEvent(QMouseEvent* event) override;
   void mouseReleaseEvent(QMouseEvent* event) override;
   void mouseDoubleClickEvent(QMouseEvent* event) override;
@@ -69,6 +70,7 @@ class VRZSourceTreeWidget final : public QTreeWidget {
 
  private:
   Row* RowAt(const QPoint& point) const { return static_cast<Row*>(itemAt(point)); }
+  void ShowScrollBarNear(int x);  // in the viewport, or beside it
   QList<Row*> DraggedRows(const QDropEvent* event) const;
 
   VFloatingScrollBar* const m_scrollBar;
