@@ -24,7 +24,7 @@ void CBurnerList::refreshBurner() {
     const CDeviceListLocked locked(m_manager);
     const QSignalBlocker quiet(m_box);  // nobody has chosen another drive
     refreshBurnerDevice(m_manager, m_devices);
-    updateBurnerDeviceControl(m_devices, m_box);
+    if (m_box) updateBurnerDeviceControl(m_devices, m_box);
   });
   emit signal_Changed();
 }

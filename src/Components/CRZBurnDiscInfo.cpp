@@ -29,6 +29,7 @@ qint64 CRZBurnDiscInfo::calc_file_size(const QFileInfo& source) {
 }
 
 bool CRZBurnDiscInfo::checkBurnDiscSize(AVBased::IDevice* device, QWidget* over) const {
+  if (!device) return false;
   const qint64 size = calcBurnFileSize(), room = static_cast<qint64>(device->GetCapacity());
   if (size < room) return true;
   ExecWarningMessageBox(over,

@@ -16,16 +16,19 @@ void Show(IDevice* device, QComboBox* box) {
 
 void refreshBurnerDevice(AVBased::IBurnnerMgr* manager, BurnerDevices& devices) {
   Guard([&] {
+    NotNull(manager);
     devices.clear();
-    const int count = NotNull(manager)->RescanDevices();
+    const int count = manager->RescanDevices();
     for (int i = 0; i < count; ++i)
       if (IDevice* device = manager->GetDevice(i)) devices.emplace_back(device->Clone());
   });
 }
 
 void updateBurnerDeviceControl(const BurnerDevices& devices, QComboBox* box) {
-  if (box) box->clear();
-  for (const Owned<IDevice>& device : devices) Show(device.get(), box);
+  Guard([&] {
+    NotNull(box)->clear();
+    for (const Owned<IDevice>& device : devices) Show(device.get(), box);
+  });
 }
 
 void processDeviceChange(IDevice* device, AVBased::DeviceChangeType change, BurnerDevices& devices,

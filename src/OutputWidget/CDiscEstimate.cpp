@@ -18,12 +18,17 @@ constexpr qint64 MB = 1'000'000, GB = 1'000'000'000;
 
 CDiscEstimate::CDiscEstimate(const Widgets& widgets, int pixelsPerTick, QWidget* parent)
     : QObject(parent), m_widgets(widgets) {
-  for (const int data : {2, 4, 6, customize}) m_widgets.quality->addItem("", data);
   m_widgets.bar->SetPixInterval(pixelsPerTick);
   connect(m_widgets.quality, &QComboBox::currentIndexChanged, this, &CDiscEstimate::QualitySelected);
   connect(m_widgets.quality, &QComboBox::activated, this, &CDiscEstimate::AskForQuality);
   connect(m_widgets.d5, &QAbstractButton::toggled, this, &CDiscEstimate::ShowSize);
   m_widgets.d5->setChecked(true);
+  initDVDQualityInfo();
+}
+
+void CDiscEstimate::initDVDQualityInfo() {
+  m_widgets.quality->clear();
+  for (const int data : {2, 4, 6, customize}) m_widgets.quality->addItem("", data);
   Retranslate();
 }
 

@@ -29,7 +29,8 @@ class CDiscEstimate final : public QObject {
   void SetOutputMgr(CRZOutputMgr* output) { m_output = output; }  // not owned; before ShowQuality
   void SetSizePrefix(const QString& text);                        // stands before the size
   void SetDuration(const CBaseTime& titlesAndMenus);
-  void ShowQuality();  // as the output manager has it
+  void initDVDQualityInfo();  // fills the list anew, with the lowest chosen
+  void ShowQuality();         // as the output manager has it
   void Retranslate();
   qint64 GetEstimateSize() const { return m_size; }  // bytes
 

@@ -2,7 +2,6 @@
 
 #include <QTimer>
 
-#include "Components/CRZBurnDiscInfo.h"
 #include "Components/disc_burn_utility.h"
 #include "KavroBased/service/Guard.h"
 #include "QtBased/windows/MessageBoxes.h"
@@ -22,8 +21,8 @@ VRZBurnDiscFinishDlg::VRZBurnDiscFinishDlg(QWidget* parent)
 VRZBurnDiscFinishDlg::~VRZBurnDiscFinishDlg() = default;
 
 void VRZBurnDiscFinishDlg::on_btnBurnAgain_clicked() {
-  m_burners->refreshBurner();
-  const auto fits = [this](IDevice* disc) { return m_last->checkBurnDiscSize(disc, this); };
+  refreshBurner();
+  const auto fits = [this](IDevice* disc) { return checkBurnDiscSize(disc); };
   if (!m_burners->checkDiscAvailable(fits, m_last->GetBurnerPath())) return;
   accept();
   // The window of the last burn has to close first.

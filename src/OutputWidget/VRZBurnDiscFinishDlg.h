@@ -3,10 +3,10 @@
 #include <memory>
 
 #include "Components/CBurnerList.h"
+#include "Components/CRZBurnDiscInfo.h"
 #include "QtBased/windows/VBaseDialog.h"
 
 class Ui_VRZBurnDiscFinishDlg;
-class CRZBurnDiscInfo;
 
 // What next, after a quick burn? exec() returns Accepted when there is more to burn: that begins by a signal,
 // once the event loop is back.
@@ -20,6 +20,11 @@ class VRZBurnDiscFinishDlg final : public VBaseDialog {
   // Once, before it is shown. Nothing is owned.
   void SetBurnerMgr(AVBased::IBurnnerMgr* manager) { m_burners->SetBurnerMgr(manager); }
   void SetBurnDiskInfo(const CRZBurnDiscInfo* last) { m_last = last; }
+
+  void refreshBurner() { m_burners->refreshBurner(); }
+  qint64 calcBurnFileSize() const { return m_last->calcBurnFileSize(); }
+  bool checkBurnDiscSize(AVBased::IDevice* device) { return m_last->checkBurnDiscSize(device, this); }
+  void Retranslate();
 
  signals:
   void signal_StartBurnDisc(AVBased::IBurnner* burner);  // the same again, set up; the receiver's
@@ -42,7 +47,6 @@ class VRZBurnDiscFinishDlg final : public VBaseDialog {
 
  private:
   void slot_BurnAgain();
-  void Retranslate();
 
   const std::unique_ptr<Ui_VRZBurnDiscFinishDlg> m_ui;
   CBurnerList* m_burners;

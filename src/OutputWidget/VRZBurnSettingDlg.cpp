@@ -18,6 +18,7 @@ using AVBased::IDevice;
 
 VRZBurnSettingDlg::VRZBurnSettingDlg(QWidget* parent) : QDialog(parent), m_ui(new Ui_VRZBurnSettingDlg) {
   m_ui->setupUi(this);
+  setWindowFlags((windowFlags() & ~Qt::WindowMaximizeButtonHint) | Qt::CustomizeWindowHint);
   m_burners = new CBurnerList(this, m_ui->cbxBurner);
   SetUpDiscLabel(m_ui->edtDiscLabel, m_ui->btnDVDLableTip);
   ReTranslate();
@@ -78,10 +79,14 @@ void VRZBurnSettingDlg::on_btnBrowseISO_clicked() {
 
 CRZBurnDiscInfo VRZBurnSettingDlg::GetJob() const {
   CRZBurnDiscInfo job;
-  job.SetWorkType(m_ui->rbtnISO->isChecked() ? CRZBurnDiscInfo::e_BurnISO : CRZBurnDiscInfo::e_BurnDVDFloder);
-  job.SetDVDFloderPath(m_ui->edtDVDFloder->text());
-  job.SetISOPath(m_ui->edtISO->text());
-  job.SetDVDLabel(m_ui->edtDiscLabel->text());
+  if (m_ui->rbtnISO->isChecked()) {
+    job.SetWorkType(CRZBurnDiscInfo::e_BurnISO);
+    job.SetISOPath(m_ui->edtISO->text());
+  } else {
+    job.SetWorkType(CRZBurnDiscInfo::e_BurnDVDFloder);
+    job.SetDVDFloderPath(m_ui->edtDVDFloder->text());
+    job.SetDVDLabel(m_ui->edtDiscLabel->text());
+  }
   return job;
 }
 
@@ -97,13 +102,17 @@ QString VRZBurnSettingDlg::WhatIsWrong(const CRZBurnDiscInfo& job) const {
   return {};
 }
 
-bool VRZBurnSettingDlg::checkBurnFileSize() {
+qint64 VRZBurnSettingDlg::calcBurnFileSize() const {
   const CRZBurnDiscInfo job = GetJob();
-  const qint64 size = job.calcBurnFileSize();
-  if (size <= CRZBurnDiscInfo::largestDisc) return true;
+  return job.GetISOPath().isEmpty() && job.GetDVDFloderPath().isEmpty() ? -1 : job.calcBurnFileSize();
+}
+
+bool VRZBurnSettingDlg::checkBurnFileSize() {
+  const qint64 size = calcBurnFileSize();
+  if (size <= CRZBurnDiscInfo::largestDisc) return size >= 0;
   ExecWarningMessageBox(this, tr("Invalid %1\n%1 size:%2,larger than DVD 9 standard.",
                                  "无效的%1\n%1大小：%2，超出 DVD 9 标准。")
-                                  .arg(job.KindText(), FormatBytesToStr2(size)));
+                                  .arg(GetJob().KindText(), FormatBytesToStr2(size)));
   return false;
 }
 
@@ -118,7 +127,7 @@ void VRZBurnSettingDlg::on_btnBurn_clicked() {
     }
     if (!checkBurnFileSize()) return;
     const Owned<IDevice> drive =
-        m_burners->checkDiscAvailable([&](IDevice* disc) { return job.checkBurnDiscSize(disc, this); });
+        m_burners->checkDiscAvailable([this](IDevice* disc) { return checkBurnDiscSize(disc); });
     if (!drive) return;
     job.SetBurnerPath(QString::fromUtf8(drive->GetPath()));
     job.SetEraseMode(AVBased::device_defalut_earse_mode(drive.get()));

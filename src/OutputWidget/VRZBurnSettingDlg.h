@@ -23,6 +23,9 @@ class VRZBurnSettingDlg final : public QDialog {
   void refreshBurner() { m_burners->refreshBurner(); }
   QString getcurrentBurnerPath() const;  // empty without drives
   bool checkBurnFileSize();              // tells the user when no DVD holds the source
+  bool checkBurnDiscSize(AVBased::IDevice* device) { return GetJob().checkBurnDiscSize(device, this); }
+  qint64 calcBurnFileSize() const;  // bytes; -1: no source is named
+  void ReTranslate();
 
  signals:
   void signal_StartBurnDisc(AVBased::IBurnner* burner);  // set up; the receiver's
@@ -49,7 +52,6 @@ class VRZBurnSettingDlg final : public QDialog {
  private:
   CRZBurnDiscInfo GetJob() const;
   QString WhatIsWrong(const CRZBurnDiscInfo& job) const;
-  void ReTranslate();
 
   const std::unique_ptr<Ui_VRZBurnSettingDlg> m_ui;
   CBurnerList* m_burners;

@@ -18,6 +18,10 @@ class VRZCalcOutputWidget final : public QFrame {
   ~VRZCalcOutputWidget();
 
   void SetOutputMgr(CRZOutputMgr* output);  // not owned; before it is shown
+  void setRatio(double ratio);              // gigabytes from one number of the ruler to the next: 0.5 or 1
+  void updateEstimateSize();
+  void initDVDQualityInfo();  // fills the list of qualities anew, with the lowest chosen
+  void Retranslate();
 
  public slots:
   void slot_SourceDurationChanged(CBaseTime titles);
@@ -25,6 +29,7 @@ class VRZCalcOutputWidget final : public QFrame {
 
  protected:
   bool event(QEvent* event) override;
+  void resizeEvent(QResizeEvent* event) override;
   void showEvent(QShowEvent* event) override;
 
  private:

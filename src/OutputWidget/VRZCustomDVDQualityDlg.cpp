@@ -8,7 +8,7 @@
 VRZCustomDVDQualityDlg::VRZCustomDVDQualityDlg(QWidget* parent)
     : VBaseDialog(parent), m_ui(new Ui_VRZCustomDVDQualityDlg) {
   m_ui->setupUi(getContentWidget());
-  setWindowTitle(tr("Customized BitRate", "自定义比特率"));
+  Retranslate();
   setOnlyCloseButton(true);
   m_ui->edtBitRate->setValidator(new QIntValidator(lowest, highest, this));
   connect(m_ui->btnBox, &QDialogButtonBox::accepted, this, &VRZCustomDVDQualityDlg::accept);
@@ -16,6 +16,11 @@ VRZCustomDVDQualityDlg::VRZCustomDVDQualityDlg(QWidget* parent)
 }
 
 VRZCustomDVDQualityDlg::~VRZCustomDVDQualityDlg() = default;
+
+void VRZCustomDVDQualityDlg::Retranslate() {
+  m_ui->retranslateUi(getContentWidget());
+  setWindowTitle(tr("Customized BitRate", "自定义比特率"));
+}
 
 int VRZCustomDVDQualityDlg::GetBitRate() const { return m_ui->edtBitRate->text().toInt(); }
 

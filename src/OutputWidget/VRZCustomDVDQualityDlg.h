@@ -17,6 +17,7 @@ class VRZCustomDVDQualityDlg final : public VBaseDialog {
   ~VRZCustomDVDQualityDlg();
 
   int GetBitRate() const;
+  void Retranslate();
 
  public slots:
   void accept() override;  // stays open until the number is within range

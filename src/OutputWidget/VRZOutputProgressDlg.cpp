@@ -46,7 +46,7 @@ void VRZOutputProgressDlg::slot_StartOutputProject(QString project, IProfile* pr
     m_ui->frameBurn->setVisible(burn);
     m_ui->frameISO->setVisible(makeISO && !burn);
     if (burn) m_driveToEject = burner;
-    Run();
+    exec();
   });
 }
 
@@ -60,24 +60,33 @@ void VRZOutputProgressDlg::slot_StartBurnDisc(AVBased::IBurnner* burner) {
     }
     for (const Stage& stage : m_stages) stage.row->setVisible(stage.row == m_ui->frameBurn);
     m_driveToEject = m_burnDiscInfo->GetBurnerPath();
-    Run();
+    exec();
   });
 }
 
-void VRZOutputProgressDlg::Run() {
+int VRZOutputProgressDlg::exec() {
+  StartWatching();
+  return VBaseDialog::exec();
+}
+
+void VRZOutputProgressDlg::show() {
+  StartWatching();
+  VBaseDialog::show();
+}
+
+void VRZOutputProgressDlg::StartWatching() {
   ensurePolished();  // which brings the animation
   m_running.start();
   m_clock.start();
   m_poll.start(1s);
   ShowProgress(GetProgress());
   getContentWidget()->setFocus();
-  exec();
 }
 
 // ---- Running
 
 VRZOutputProgressDlg::Progress VRZOutputProgressDlg::GetProgress() const {
-  if (m_isBurnJob) {
+  if (m_burner) {
     const AVBased::BurnState* burner = m_burner->GetState();
     return {burner->state, AVBased::dsImage, burner->subStage, burner->error, burner->percent};
   }

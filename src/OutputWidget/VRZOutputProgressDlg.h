@@ -40,6 +40,7 @@ class VRZOutputProgressDlg final : public VBaseDialog {
 
   // For who is told that a burner's job has ended: there is more to burn.
   void KeepComputerOn() { m_shutsDown = false; }
+  void lockWhenBurning(bool lock);  // the user can neither cancel nor close; until the next look at the job
 
   QPixmap getPixmapFinish() const { return m_pixmapFinish; }
   void setPixmapFinish(const QPixmap& sign) { m_pixmapFinish = sign; }
@@ -49,6 +50,9 @@ class VRZOutputProgressDlg final : public VBaseDialog {
   void setRunStateGIF(const QString& path) { m_running.setFileName(path); }
 
  public slots:
+  // Both also start the clock, and the look at the job once a second.
+  int exec() override;
+  void show();
   void slot_StartOutputProject(QString project, IProfile* profile, bool burn, bool makeISO, QString burner);
   void slot_StartBurnDisc(AVBased::IBurnner* burner);  // set up; ours from here on
   void reject() override;                              // asks first
@@ -77,12 +81,11 @@ class VRZOutputProgressDlg final : public VBaseDialog {
   };
 
   Progress GetProgress() const;
-  void Run();
+  void StartWatching();
   void ShowProgress(const Progress& progress);
   void ShowStage(const Progress& progress);
   QString Heading(int state) const;
   QString ActionText(const Progress& progress) const;
-  void lockWhenBurning(bool lock);
   void OutputFinished(RZOutputFinishReason reason, int error);
   static QString formatOuputErrorMsg(int error);
   void ClearTasks();

@@ -73,7 +73,7 @@ void VRZOutputSettingPageWidget::enableOutput() {
 
 void VRZOutputSettingPageWidget::showEvent(QShowEvent* event) {
   QWidget::showEvent(event);
-  m_burners->refreshBurner();
+  refreshBurner();
   m_estimate->ShowQuality();
   Retranslate();
   // In a low window the settings scroll, but never sideways.
@@ -115,7 +115,6 @@ void VRZOutputSettingPageWidget::on_btnOutput_clicked() {
                                  m_output->GetEnableISO(), m_output->GetCDRomPath());
 }
 
-// Whether the job can start; if not, the user knows why.
 bool VRZOutputSettingPageWidget::UpdateOutputInfo() {
   const QString folder = m_output->GetOutputPath();
   const auto refuse = [this](const QString& reason) {
@@ -165,6 +164,7 @@ bool VRZOutputSettingPageWidget::checkOutputFileSize() {
 }
 
 bool VRZOutputSettingPageWidget::checkBurnDiscSize(AVBased::IDevice* device) {
+  if (!device) return false;
   updateEstimateSize();
   const qint64 size = m_estimate->GetEstimateSize(), room = static_cast<qint64>(device->GetCapacity());
   return size < room ||

@@ -25,6 +25,16 @@ class VRZOutputSettingPageWidget final : public QWidget {
   void SetOutputMgr(CRZOutputMgr* output);
   void SetProfile(IProfile* profile) { m_profile = profile; }  // passed on with the job
 
+  void refreshBurner() { m_burners->refreshBurner(); }
+  void updateEstimateSize();  // asks for the durations
+  void Retranslate();
+
+  // Whether the job can start; if not, the user knows why. The first runs the others, and hands the page's
+  // choices to the output manager.
+  bool UpdateOutputInfo();
+  bool checkOutputFileSize();
+  bool checkBurnDiscSize(AVBased::IDevice* device);
+
  signals:
   void signal_StartOutputProject(QString project, IProfile* profile, bool burn, bool makeISO, QString burner);
   void signal_QuerySourceDuration(CBaseTime& duration);  // answered at once, so connect directly
@@ -42,18 +52,13 @@ class VRZOutputSettingPageWidget final : public QWidget {
  private slots:
   void on_btnBrowse_clicked();
   void on_btnOpenPath_clicked();
-  void on_btnRefresh_clicked() { m_burners->refreshBurner(); }
+  void on_btnRefresh_clicked() { refreshBurner(); }
   void on_btnEject_clicked() { m_burners->Eject(); }
   void on_cbxBurner_currentIndexChanged(int);
   void on_btnOutput_clicked();
 
  private:
   void enableOutput();
-  void updateEstimateSize();
-  bool UpdateOutputInfo();
-  bool checkOutputFileSize();
-  bool checkBurnDiscSize(AVBased::IDevice* device);
-  void Retranslate();
 
   const std::unique_ptr<Ui_VRZOutputSettingPageWidget> m_ui;
   CBurnerList* m_burners;

@@ -35,6 +35,7 @@ class VRZSourceDataItemWidget final : public QWidget {
   void setSeleted(bool selected);
   void updateEdtBtnShowState();  // the pencil shows under the pointer and on a chosen row
   void performRenameOption();    // lets the user type another name
+  void Retranslate();
 
   QPixmap getTitleNodeThumbBG() const { return m_grounds[e_Title]; }
   QPixmap getVideoNodeThumbBG() const { return m_grounds[e_Video]; }
@@ -62,7 +63,6 @@ class VRZSourceDataItemWidget final : public QWidget {
  private:
   void setGround(Type type, const QPixmap& ground);
   bool drawCutName();
-  void Retranslate();
 
   const std::unique_ptr<Ui_VRZSourceDataItemWidget> m_ui;
   Type m_type = e_Title;

@@ -162,7 +162,9 @@ void VRZSourceDataWidget::ShowProperties(IRZSourceItem* item) {
 }
 
 void VRZSourceDataWidget::moveSelectedItemsData(bool down) {
-  const std::vector<IRZSourceItem*> items = SelectedItems();
+  std::vector<IRZSourceItem*> items;  // in the order of the list, not of selecting
+  for (const Row* row : m_ui->wSourceList->AllRows())
+    if (row->isSelected()) items.push_back(row->GetSourcItem());
   std::vector<CRZTitleItem*> titles;
   for (IRZSourceItem* item : items)
     if (auto* title = dynamic_cast<CRZTitleItem*>(item)) titles.push_back(title);

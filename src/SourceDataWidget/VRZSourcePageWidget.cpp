@@ -216,7 +216,7 @@ void VRZSourcePageWidget::slot_OnSingleFileImportFinished(QString) { m_ui->wSour
 void VRZSourcePageWidget::slot_OnSingleFileImportFailed(QString path, QString, int code) {
   if (code == 2)
     m_lstProtectedFiles.append(path);
-  else
+  else if (code == 0 || code == 1)
     m_lstFailedFiles.append(path);
 }
 

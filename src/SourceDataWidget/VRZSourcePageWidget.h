@@ -49,7 +49,7 @@ class VRZSourcePageWidget final : public QWidget {
   void slot_BeforeFreePlayOrEditItem();  // lets go of what is playing
 
  signals:
-  void signal_ImportMediaFiles(QStringList files, int title, int position);  // -1: the end
+  void signal_ImportMediaFiles(QStringList files, int title, int position = -1);  // -1: the end
   void signal_CancelImport();
   // The first film or slideshow is to be edited. Editors are made then, so that the window opens at once.
   void signal_EditorNeeded(IRZSourceItem::SourceType type);

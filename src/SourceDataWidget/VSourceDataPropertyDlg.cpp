@@ -30,12 +30,17 @@ VSourceDataPropertyDlg::VSourceDataPropertyDlg(QWidget* parent)
     layout->setSpacing(0);
     layout->setAlignment(Qt::AlignTop);
   }
+  ReTranslate();
+}
+
+VSourceDataPropertyDlg::~VSourceDataPropertyDlg() = default;
+
+void VSourceDataPropertyDlg::ReTranslate() {
+  m_ui->retranslateUi(getContentWidget());
   m_ui->lblInfo->setText(tr("File: ", "文件："));
   m_ui->lblVideoStream->setText(tr("Video: ", "视频："));
   m_ui->lblAudioStream->setText(tr("Audio: ", "音频："));
 }
-
-VSourceDataPropertyDlg::~VSourceDataPropertyDlg() = default;
 
 void VSourceDataPropertyDlg::setSourceItem(IRZSourceItem* item) {
   m_item.reset(item->CloneSourceItem());

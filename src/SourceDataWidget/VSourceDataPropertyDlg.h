@@ -21,6 +21,7 @@ class VSourceDataPropertyDlg final : public VBaseDialog {
 
   void setSourceItem(IRZSourceItem* item);
   IRZSourceItem* getSourceItem() const { return m_item.get(); }  // the copy, as long as the dialog
+  void ReTranslate();
 
  private slots:
   void on_btnVideoHelp_clicked();

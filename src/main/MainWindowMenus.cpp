@@ -36,6 +36,7 @@ void RZMainWindow::initMenus() {
   does(m_ui->actReportBug, &RZMainWindow::slot_ReportBug);
   does(m_ui->actAbout, &RZMainWindow::slot_ShowAbout);
   does(m_ui->actPreference, &RZMainWindow::slot_ShowPreferenceDlg);
+  connect(m_ui->menuFile, &QMenu::aboutToHide, this, [this] { m_ui->actAddFiles->setEnabled(true); });
 
   // Only what there is can be opened.
   m_ui->actUpdate->setVisible(m_platform->GetUpdater());
@@ -43,7 +44,9 @@ void RZMainWindow::initMenus() {
   m_ui->btnRateApp->setVisible(!Address(FIXED_INFO_EVALUATE_PAGE_URL).isEmpty());
 }
 
+// From here, files are added only on the Source page. The menu bar has the same menu, and always offers it.
 void RZMainWindow::on_btnMainMenu_clicked() {
+  m_ui->actAddFiles->setEnabled(m_ui->btnSourcePage->isChecked());
   m_ui->menuFile->popup(m_ui->btnMainMenu->mapToGlobal(m_ui->btnMainMenu->rect().bottomLeft()));
 }
 

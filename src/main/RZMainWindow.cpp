@@ -146,6 +146,8 @@ void RZMainWindow::initSourcePage() {
           &VRZSourcePageWidget::slot_importMediaQuery);
   connect(sources, &CRZMediaSrcMgr::signal_BeforeImportSingleFile, page,
           &VRZSourcePageWidget::slot_BeforeImportSingleFile);
+  connect(sources, &CRZMediaSrcMgr::signal_OnSingleFileImportFinished, page,
+          &VRZSourcePageWidget::slot_OnSingleFileImportFinished);
   connect(sources, &CRZMediaSrcMgr::signal_OnSingleFileImportFailed, page,
           &VRZSourcePageWidget::slot_OnSingleFileImportFailed);
   connect(sources, &CRZMediaSrcMgr::signal_InitFailed, page, &VRZSourcePageWidget::slot_InitFailed);
