@@ -105,6 +105,15 @@ class ProgressDialog : public testing::Test {
   }
 };
 
+TEST_F(ProgressDialog, FollowsARunningJobWhenItIsOnlyShown) {
+  converter.tasks = 1;
+  dialog.show();
+  Stage(dsImage, dssIso, 40);
+  QSignalSpy moved(dialog.findChild<QProgressBar*>(), &QProgressBar::valueChanged);
+  ASSERT_TRUE(moved.wait(30'000));
+  EXPECT_EQ(moved[0][0], 40);
+}
+
 TEST_F(ProgressDialog, ShowsHowFarTheDiscIs) {
   QSignalSpy finished(&dialog, &VRZOutputProgressDlg::signal_outputProjectFinished);
   User user({User::Buttons::Ok});

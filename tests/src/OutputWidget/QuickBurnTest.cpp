@@ -201,6 +201,15 @@ TEST_F(QuickBurn, DrivesComeAndGoButNotWhileADiscIsChecked) {
   EXPECT_THAT(user.said, IsEmpty());
 }
 
+TEST(Burners, TheListStaysWithoutAManagerToAsk) {
+  FakeBurners burners;
+  burners.Add({});
+  BurnerDevices devices;
+  refreshBurnerDevice(&burners, devices);
+  refreshBurnerDevice(nullptr, devices);
+  EXPECT_EQ(devices.size(), 1u);
+}
+
 TEST(Burners, EveryDeviceIsReleased) {
   const int before = FakeDevice::alive;
   {
