@@ -2,10 +2,12 @@
 #include <QLabel>
 #include <QSlider>
 #include <QTest>
+#include <span>
 
 #include "DiscProject.h"
 #include "Preview/VRZFramePlayer.h"
 #include "Preview/dvd/VRZDVDPreviewPlayer.h"
+#include "src/Preview/PlayerView.h"
 
 namespace {
 
@@ -81,6 +83,52 @@ TEST(DVDPlayer, MarksTheButtonUnderThePointerInAWindowOfAnyShape) {
       return right > all * 0.7;
     })) << size.width();
   }
+}
+
+int Loudest(AVBased::IAVSource* source) {  // of all its samples
+  int loudest = 0;
+  AVBased::IRawAudioFrame* sound = nullptr;
+  AVBased::IRawVideoFrame* picture = nullptr;
+  source->Seek(0);
+  while (source->ReadFrame(&sound, &picture, nullptr, AVBased::dtEither)) {
+    unsigned bytes = 0;
+    const auto* samples = sound ? reinterpret_cast<const int16_t*>(sound->GetBuffer(0, &bytes)) : nullptr;
+    for (const int sample : std::span(samples, bytes / 2)) loudest = std::max(loudest, sample);
+  }
+  return loudest;
+}
+
+TEST(DVDPlayer, PlaysATitleWithEveryEditOnce) {
+  // Blue, and from the first second on its upper left quarter is red. The sine reaches 4096.
+  const std::string film =
+      MakeClip("quarter.mkv",
+               "-f lavfi -i \"color=blue:s=320x240:r=25:d=4,drawbox=0:0:160:120:red:fill:enable='gte(t,1)'\" "
+               "-f lavfi -i sine=d=4 -c:a pcm_s16le");
+  const std::string mark = MakeClip("mark.png", "-f lavfi -i color=lime:s=16x16 -frames:v 1");
+  DVDPlayer dvd("import " + film + "; trim 1 1.2 3.2; crop 1 0 0 160 120; effect 1 5; volume 1 0.5;" +
+                "mark-picture 1 " + mark + " 0 0 40 30; mark-text 1 80 50 60 #FFFF00FF HH");
+  dvd.Keys({Qt::Key_Return, Qt::Key_Space});
+  ASSERT_EQ(dvd.player.GetState(), e_PreviewTitle);
+  EXPECT_THAT(dvd.Time().toStdString(), testing::EndsWith("/00:00:02.000"));
+
+  auto* view = dvd.player.findChild<VRZFramePlayer*>();
+  QImage seen;
+  const auto share = [&](QColor colour) {
+    int count = 0;
+    for (int y = 0; y < seen.height(); ++y)
+      for (int x = 0; x < seen.width(); ++x) count += Near(seen.pixelColor(x, y), colour);
+    return double(count) / (seen.width() * seen.height());
+  };
+  EXPECT_TRUE(dvd.Soon([&] {
+    seen = view->grab(view->GetCRZDrawFrameRect()).toImage().scaled(160, 120);
+    return share(Qt::cyan) > 0.6;
+  })) << "the red quarter, inverted";
+  EXPECT_EQ(share(Qt::yellow), 0) << "what was cropped or trimmed away";
+  EXPECT_NEAR(share(Qt::green), 1 / 16., 0.02) << "the picture";
+  EXPECT_GT(share(Qt::magenta), 0.005) << "the text";
+
+  view->Stop();
+  EXPECT_NEAR(Loudest(view->GetSourceItem()->GetAVSourse()), 2048, 100);
 }
 
 TEST(DVDPlayer, PassesOverAFilmThatIsGone) {
