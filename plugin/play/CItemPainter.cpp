@@ -78,6 +78,7 @@ void CItemPainter::AddWaterMarks(IAVManager& manager, const SETimeLineItem& item
   if (!composite) return;
   // A watermark ends where its film ends, as in every preview.
   if (cropPan_) compositor_->SetParameter("keep_borders", "1");
+  if (preview_) compositor_->SetParameter("live", "1");
   for (const tagWaterMarkNode& watermark : item.watermarks) {
     if (preview_)
       Guard([&] { AddWaterMark(*composite, watermark); });

@@ -4,9 +4,12 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <utility>
 
 #include "KavroBased/service/Guard.h"
+#include "avsrcutils/CSourceURL.h"
 #include "media/filters/VideoFilter.h"
+#include "platform/StandIn.h"
 
 namespace AVBased {
 
@@ -49,7 +52,15 @@ QImage AsMask(QImage image) {
   return image;
 }
 
+std::string StandInOf(const char* url) {
+  const std::string encoded = CSourceURL(url).GetParam(standInParam);
+  return QByteArray::fromPercentEncoding(QByteArray::fromStdString(encoded)).toStdString();
+}
+
 }  // namespace
+
+Clip::Clip(IAVManager* manager, const char* url, const tagClipInfo& placement)
+    : info(placement), manager_(manager), standIn_(StandInOf(url)), reader_(manager, url) {}
 
 // A shape that can't be read throws once; then it is left out, and not looked for again with every frame.
 const QImage& Clip::Shape::Fit(const std::string& newPath, QSize size, QImage (*make)(QImage)) {
@@ -67,9 +78,11 @@ bool Clip::IsOnScreen(int ms) const {
   return ms >= info.start && (info.duration < 0 || int64_t{ms} - info.start < info.duration);
 }
 
-void Clip::Prepare(int ms) {
-  const int time = static_cast<int>(
+void Clip::Prepare(int ms, std::optional<CErrand::Deadline> patience) {
+  const int due = static_cast<int>(
       std::clamp<int64_t>(int64_t{ms} - info.start + info.watermark_item_offset, 0, INT32_MAX));
+  if (seek_) late_ = due - sought_;
+  const int time = std::max(due - late_, 0);
   if (!HasSteadyEffects() || mask_.path != info.any_shape_watermark_mask_path ||
       box_ != QSize(info.width, info.height))
     Forget();
@@ -78,23 +91,42 @@ void Clip::Prepare(int ms) {
   if (const QImage* known = loop_.Find(loop, time)) {
     picture_ = *known;
     isReaders_ = false;
-  } else {
+  } else if (!patience || standIn_.empty() || Reach(time, ms, *patience)) {
     if (reader_.Show(time, info.loop != 0)) isReaders_ = false;
     if (!reader_.GetFrame()) return;  // what was shown last stays
-    if (!isReaders_) Fit(ms);
+    if (!isReaders_) Fit(reader_.GetFrame(), ms);
+    isReaders_ = !picture_.isNull();
     loop_.Keep(loop, time, picture_);
   }
   if (!picture_.isNull()) ring_.Fit(info.any_shape_watermark_mask_ring_path, picture_.size(), AsRing);
 }
 
-void Clip::Fit(int ms) {
-  const QSize size = GetSize();
+// False: the film is not there yet. What was shown last stays, at first the stand-in.
+bool Clip::Reach(int time, int ms, CErrand::Deadline patience) {
+  const bool loop = info.loop != 0;
+  if (!seek_) {
+    if (reader_.IsNear(time, loop)) return true;
+    sought_ = time;
+    isReaders_ = false;
+    seek_ = std::make_unique<CErrand>([=, this] { reader_.Show(time, loop); }, patience);
+    if (picture_.isNull())
+      Guard([&] {
+        ClipReader standIn(manager_, standIn_);
+        if (standIn.Show(0, false)) Fit(standIn.GetFrame(), ms);
+      });
+  }
+  if (!seek_->IsDone()) return false;
+  std::exchange(seek_, nullptr)->Check();
+  return true;
+}
+
+void Clip::Fit(IRawVideoFrame* frame, int ms) {
+  const QSize size = GetSize(frame);
   picture_ = {};  // it may live in the scaler's memory
   if (size.isEmpty()) return;
   Owned<IRawVideoFrame> copy;
-  picture_ = scaler_.Scale(ApplyEffects(ms - info.start, copy), size);
+  picture_ = scaler_.Scale(ApplyEffects(frame, ms - info.start, copy), size);
   CutOut(mask_.Fit(info.any_shape_watermark_mask_path, size, AsMask));
-  isReaders_ = true;
 }
 
 void Clip::Forget() {
@@ -119,15 +151,15 @@ void Clip::Draw(IRawVideoFrame* frame, int ms, QPoint origin, const QRect& room)
 }
 
 // The source's picture itself when no effect is on, else a copy: the same picture may be needed again.
-IRawVideoFrame* Clip::ApplyEffects(int ms, Owned<IRawVideoFrame>& copy) {
+IRawVideoFrame* Clip::ApplyEffects(IRawVideoFrame* frame, int ms, Owned<IRawVideoFrame>& copy) {
   for (const Effect& effect : effects) {
     if (ms < effect.start || (effect.duration >= 0 && ms - effect.start > effect.duration)) continue;
-    if (!copy) copy.reset(NotNull(reader_.GetFrame()->Clone()));
+    if (!copy) copy.reset(NotNull(frame->Clone()));
     constexpr Placement none;
     if (!effect.filter->ProcessFrameInPlace(&none, ms, copy.get()))
       ThrowPending("A picture can't be changed");
   }
-  return copy ? copy.get() : reader_.GetFrame();
+  return copy ? copy.get() : frame;
 }
 
 void Clip::CutOut(const QImage& mask) {
@@ -139,9 +171,9 @@ void Clip::CutOut(const QImage& mask) {
   }
 }
 
-QSize Clip::GetSize() const {
+QSize Clip::GetSize(IRawVideoFrame* frame) const {
   unsigned width = 0, height = 0;
-  reader_.GetFrame()->GetDimension(&width, &height);
+  frame->GetDimension(&width, &height);
   const bool natural = info.width == naturalSize && info.height == naturalSize;
   if (info.width != naturalSize) width = info.width;
   if (info.height != naturalSize) height = info.height;

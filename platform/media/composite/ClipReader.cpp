@@ -28,18 +28,26 @@ ClipReader::ClipReader(IAVManager* manager, const std::string& url) {
   duration_ = source_->GetDuration();
 }
 
+int ClipReader::InFilm(int ms, bool loop) const {
+  ms = std::max(ms, 0);
+  return loop && duration_ > 0 ? ms % duration_ : ms;
+}
+
+bool ClipReader::IsNear(int ms, bool loop) const {
+  ms = InFilm(ms, loop);
+  return frame_ && ms >= from_ && ms - until_ < readOn;
+}
+
 bool ClipReader::Show(int ms, bool loop) {
   if (still_) {
     if (frame_) return false;
     source_->Seek(0);
     return ReadNext(false);
   }
-  ms = std::max(ms, 0);
-  if (loop && duration_ > 0) ms %= duration_;
+  ms = InFilm(ms, loop);
   if (frame_ && ms >= from_ && ms < until_) return false;
 
-  const bool near = frame_ && ms >= from_ && ms - until_ < readOn;
-  if (!near) {
+  if (!IsNear(ms, loop)) {
     frame_ = nullptr;
     source_->Seek(static_cast<unsigned>(ms));
     until_ = ms;

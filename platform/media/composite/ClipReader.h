@@ -17,6 +17,7 @@ class ClipReader {
   // Makes the picture on screen at that time the current one: after the end that is the last one; in a loop
   // the clip starts over. True: it is another picture than before. Throws when reading fails.
   bool Show(int ms, bool loop);
+  bool IsNear(int ms, bool loop) const;                // Show gets there by reading on, without a seek
   IRawVideoFrame* GetFrame() const { return frame_; }  // valid until the next Show; null: there is none
   bool IsStill() const { return still_; }              // one picture for all times
   void Refresh() {                                     // the next Show reads a still one anew
@@ -26,6 +27,7 @@ class ClipReader {
   IAVSource* GetSource() const { return source_.get(); }
 
  private:
+  int InFilm(int ms, bool loop) const;
   bool ReadNext(bool keep);
   bool ReadLast(int before);
 

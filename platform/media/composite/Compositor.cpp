@@ -16,9 +16,20 @@ namespace AVBased {
 
 namespace {
 
+constexpr std::chrono::milliseconds unnoticedWait(60);
+
 class Compositor final : public VideoFilter, public IAVComposite, public IAVCompositeClipEffect {
  public:
   explicit Compositor(IAVManager* manager) : manager_(manager) {}
+
+  // Decoders take a while to end, so they do it side by side.
+  ~Compositor() override {
+    std::vector<std::unique_ptr<Clip>> films;
+    for (auto& [id, clip] : clips_)
+      if (!clip->IsStill()) films.push_back(std::move(clip));
+    InSlices(static_cast<int>(films.size()), 1,
+             [&](int first, int last) { std::fill(films.begin() + first, films.begin() + last, nullptr); });
+  }
 
   void* GetInterface(const char* name) override {
     const std::string_view asked = name ? name : "";
@@ -90,7 +101,9 @@ class Compositor final : public VideoFilter, public IAVComposite, public IAVComp
                      [](const Clip* a, const Clip* b) { return a->info.zIndex < b->info.zIndex; });
 
     Failures failures;
-    const auto prepare = [&](Clip* clip) { failures.Keep([&] { clip->Prepare(ms); }); };
+    std::optional<CErrand::Deadline> patience;
+    if (live_) patience = std::chrono::steady_clock::now() + unnoticedWait;
+    const auto prepare = [&](Clip* clip) { failures.Keep([&] { clip->Prepare(ms, patience); }); };
     for (Clip* clip : visible) clip->IsStill() ? prepare(clip) : films.push_back(clip);
     // A menu shows several films at once; each is decoded on a processor of its own.
     CNestingLevel level;
@@ -105,6 +118,7 @@ class Compositor final : public VideoFilter, public IAVComposite, public IAVComp
   // "usemultithreaddecode" 0: the films that were added, and not read yet, are decoded on one thread each.
   void Set(std::string_view name, const char* value) override {
     if (name == "keep_borders") keepsBorders_ = std::string_view(value) == "1";
+    if (name == "live") live_ = std::string_view(value) == "1";
     if (name != "usemultithreaddecode" || std::string_view(value) != "0") return;
     for (const auto& [id, clip] : clips_)
       if (void* properties = clip->GetSource()->GetInterface("IAVSourceSetProperty"))
@@ -120,6 +134,7 @@ class Compositor final : public VideoFilter, public IAVComposite, public IAVComp
   std::map<int, std::unique_ptr<Clip>> clips_;  // in the order of adding
   int nextId_ = 0;
   bool keepsBorders_ = false;  // nothing is drawn onto the frame's black borders
+  bool live_ = false;          // somebody is watching: films with a stand-in may come late
 };
 
 const Offer<IVideoFilter> offer("VideoComposite",

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "KavroBased/service/Exception.h"
+#include "frame/Errand.h"
 
 extern "C" {
 #include <libavutil/avstring.h>
@@ -19,6 +20,8 @@ constexpr int64_t maxPixels = int64_t{8192} * 8192;  // what claims more would o
 constexpr int64_t soundRunUp = ticksPerSecond / 2;
 constexpr int64_t leap = 10 * ticksPerSecond;  // a clock that runs further ahead was set anew
 constexpr unsigned mostThreads = 16;
+// Errands run several at a time, and each thread brings pictures of its own that take time to come and to go.
+constexpr int errandThreads = 3;
 constexpr int maxFailures = 100;  // in a row, before damage counts as the end
 
 }  // namespace
@@ -53,6 +56,7 @@ void CDecoder::Open() {
       threads_ ? static_cast<int>(std::clamp(std::thread::hardware_concurrency() * 3 / 2, 1u, mostThreads))
                : 1;
   codec_->max_pixels = maxPixels;
+  if (CErrand::IsRunningHere()) codec_->thread_count = std::min(codec_->thread_count, errandThreads);
   error = avcodec_open2(codec_.get(), decoder, nullptr);
   if (error < 0) ThrowAV(film_->path, error);
   length_ = stream_.rateNum > 0 ? av_rescale(ticksPerSecond, stream_.rateDen, stream_.rateNum) : 0;

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "frame/Errand.h"
 #include "media/import/Readers.h"
 
 namespace AVBased {
@@ -40,7 +41,7 @@ IRawVideoFrame* CVideoReader::Read() {
     av_frame_move_ref(picture_.get(), next_.get());
     time_ = started_ ? std::max(nextTime_, time_) : nextTime_;
     ownEnd = ToMs(decoder_.GetTime() + decoder_.GetLength());
-  } while (Fetch() && !started_ && nextTime_ <= start_);
+  } while (Fetch() && !started_ && nextTime_ <= start_ && !CErrand::IsGivenUp());
 
   if (!started_) {
     // Whoever stops at the very end of a film still sees its last picture.

@@ -10,6 +10,8 @@
 #include "ProjectData/menu/CRZMenuDecoration.h"
 #include "ProjectData/menu/CRZMenuItem.h"
 #include "QtBased/DevUtils/Pictures.h"
+#include "avsrcutils/CSourceURL.h"
+#include "platform/StandIn.h"
 
 // How a page becomes timelines: its background is the clip, everything on it a watermark.
 
@@ -41,6 +43,7 @@ class CPageTimelines {
     QString mask = {};
     // Where the clip stands when the loop begins, in ms: the intro leads up to it.
     int atLoopStart = 0;
+    QString standIn = {};  // a picture for the preview, until it has found the film's own
   };
   // What plays behind everything. Pictures have no times; a film whose end nobody knows has none either.
   struct Clip {
@@ -123,7 +126,10 @@ void CPageTimelines::AddThumbnail(const CRZMenuThumbnail& thumbnail, int layer) 
                   thumbnail.GetTrimEndPoint().ToMillisecond()},
                  1);
   const CRZMenuMaskItem& mask = *thumbnail.GetMaskItem();
-  AddRow({source, layer, mask.WindowIn(thumbnail.GetElemRect()), &thumbnail, true, mask.GetMaskFilePath()});
+  Row row{source, layer, mask.WindowIn(thumbnail.GetElemRect()), &thumbnail, true, mask.GetMaskFilePath()};
+  if (thumbnail.GetThumbnailType() <= CRZMenuThumbnail::e_VideoPortion)
+    row.standIn = thumbnail.GetThumbnailPicPath();
+  AddRow(row);
 }
 
 // Drawn as the editor draws it, letters that reach out of their lines included.
@@ -189,7 +195,9 @@ void CPageTimelines::WriteRow(CTimelineWriter& timeline, const Row& row, bool in
   }
   // Zero from first to last would mean the opposite.
   if (clip.watermark_transparent_begin <= 0 && clip.watermark_transparent_end <= 0) return;
-  timeline.AddWatermark(0, row.source.toStdString(), "", clip);
+  AVBased::CSourceURL url(row.source.toStdString());
+  url.SetParam(AVBased::standInParam, row.standIn.toUtf8().toPercentEncoding("/").toStdString());
+  timeline.AddWatermark(0, url.GetURL(), "", clip);
   if (const QByteArray effect = m_page.GetMenuEffectName().toUtf8(); row.inWindow && !effect.isEmpty())
     timeline->InsertItemWaterMarkVideoEffect(0, timeline->GetItemWaterMarksCount(0) - 1, 0, 0,
                                              AVBased::toTheEnd, effect, nullptr, nullptr);

@@ -1,13 +1,17 @@
 #include <gmock/gmock.h>
+#include <sys/stat.h>
 
 #include <QImage>
 #include <QTemporaryDir>
 #include <cstdlib>
 #include <cstring>
+#include <fstream>
+#include <future>
 
 #include "KavroBased/service/Exception.h"
 #include "platform/IAVComposite.h"
 #include "platform/ISimpleEditTimeLine.h"
+#include "platform/StandIn.h"
 #include "platform/media/filters/Painting.h"
 
 using namespace AVBased;
@@ -288,6 +292,46 @@ TEST(Compositor, AShortLoopIsReadOnceAndStillFollowsItsBox) {
   info.width = info.height = 30;
   stage.clips->SetClipInfo(id, &info);
   EXPECT_EQ(FindDrawn(stage.Show(2040).get()), QRect(0, 0, 30, 30));
+}
+
+TEST(Compositor, OnlyForWhoWatchesAStandInTakesThePlaceOfAFilmThatIsLate) {
+  const Stage stage;
+  // A white timeline that can't be read before somebody has written a mask into a pipe.
+  const std::string pipe = stage.folder.filePath("pipe.png").toStdString(), plain = stage.Plain(white),
+                    path = stage.folder.filePath("late.qvl").toStdString();
+  ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+  const auto letIn = [&] { std::ofstream(pipe) << std::ifstream(plain).rdbuf(); };
+  const Owned<IAVImporter> importer(Manager().CreateImporterByName("Tesselin"));
+  auto* timeline = static_cast<ISimpleEditTimeLine*>(importer->GetInterface(ISimpleEditTimeLineName));
+  timeline->InsertItem(0, plain.c_str(), "ImageImporter", 0, 9000, 0, 0);
+  tagClipInfo masked;
+  std::strcpy(masked.any_shape_watermark_mask_path, pipe.c_str());
+  timeline->InsertItemWaterMark(0, 0, plain.c_str(), "", &masked);
+  ASSERT_TRUE(timeline->SaveToFile(path.c_str()));
+  const std::string url = path + "?" + standInParam + "=" + stage.Plain(red);
+  const tagClipInfo info = At(0, 0);
+  const auto shows = [&](int ms, Colour colour) {
+    return ColourAt(stage.Show(ms).get(), 4, 2).DistanceTo(colour) < 20;
+  };
+
+  int id = stage.clips->AddClip(url.c_str(), &info);
+  auto later = std::async(std::launch::async, [&] {
+    std::this_thread::sleep_for(std::chrono::milliseconds(200));
+    letIn();
+  });
+  EXPECT_TRUE(shows(0, white));
+  later.get();
+  stage.clips->RemoveClip(id);
+
+  stage.filter->SetParameter("live", "1");
+  id = stage.clips->AddClip(url.c_str(), &info);
+  EXPECT_TRUE(shows(0, red));
+  EXPECT_TRUE(shows(2000, red));
+  letIn();
+  for (int i = 0; i < 6000 && !shows(3000, white); ++i)
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  EXPECT_TRUE(shows(3400, white));
+  EXPECT_EQ(stage.clips->GetClipSource(id)->GetCurTime(), 400) << "it plays from its beginning";
 }
 
 TEST(Compositor, ATimelineThatLiesOverItselfFailsInsteadOfOpeningForEver) {

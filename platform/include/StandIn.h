@@ -1,0 +1,9 @@
+#pragma once
+
+namespace AVBased {
+
+// The URL of a film that lies over a timeline may name a picture file in this parameter, percent-encoded.
+// A player shows it instead of waiting for the film; whoever writes a film or a disc waits.
+inline constexpr const char* standInParam = "stand_in";
+
+}  // namespace AVBased
