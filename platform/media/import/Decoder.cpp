@@ -198,10 +198,19 @@ void CDecoder::Forget() {
 // Many files are entered between two key pictures. False when the next one comes too late.
 bool CDecoder::FindKey(int64_t time) {
   constexpr int farthest = 2000;  // packets; a film without any is decoded from where it was entered
-  for (int i = 0; i < farthest; ++i) {
+  // A program stream stamps only the first picture that begins in a pack. The times of the others are counted
+  // from there, and behind a seek wrongly: the rest of the picture before takes that stamp.
+  const bool needsOwnStamp = codec_->codec_type == AVMEDIA_TYPE_VIDEO && av_match_name("mpeg", film_->format);
+  bool passedKey = false;
+  for (int i = 0;; ++i) {
     if (!ReadPacket()) return false;
     waiting_ = true;
-    if (packet_->flags & AV_PKT_FLAG_KEY) break;
+    const bool key = packet_->flags & AV_PKT_FLAG_KEY;
+    if (key && (!needsOwnStamp || (packet_->pos >= 0 && packet_->pts != AV_NOPTS_VALUE))) break;
+    passedKey = passedKey || key;
+    if (i < farthest) continue;
+    if (passedKey) return false;
+    break;
   }
   for (const Place& place : film_->places)
     if (place.position <= packet_->pos) shift_ = place.shift;
