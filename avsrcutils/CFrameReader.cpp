@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "KavroBased/service/Exception.h"
+#include "avsrcutils/CStreamCut.h"
 
 namespace AVBased {
 
@@ -56,6 +57,7 @@ void CFrameReader::EndSoon() {
 }
 
 bool CFrameReader::BeginSpan() {
+  if (atLimit_) return false;
   end_ = never;
   endsFrom_.reset();
   for (SFrames frames; pictures_.empty() && sounds_.empty() && Fetch(frames);) Hold(frames);
@@ -79,11 +81,12 @@ bool CFrameReader::Read(SFrames& frames) {
       end_ = exhausted_ ? never : std::max(*endsFrom_, videoEnd_);
       endsFrom_.reset();
     } else {
+      atLimit_ = limit_ != never && limit_ <= end_ && !IsExhausted();
       return false;
     }
     if (!frames.video && !frames.audio) frames = TakeHeld();
   }
-  if (frames.video && EndOf(frames.video) > end_) SetSpan(frames.video, StartOf(frames.video), end_);
+  if (frames.video && EndOf(frames.video) > End()) SetSpan(frames.video, StartOf(frames.video), End());
   Note(frames);
   return true;
 }
@@ -101,6 +104,9 @@ bool CFrameReader::Fetch(SFrames& frames) {
   if (!video_) frames.video = nullptr;
   if (!audio_) frames.audio = nullptr;
   if (frames.video && !std::exchange(hadPicture_, true) && audio_) BeginWithTheSound(frames.video);
+  if (length_ >= 0 && (frames.video || frames.audio))
+    limit_ = (frames.video ? StartOf(frames.video) : frames.audio->GetTimeStamp()) +
+             std::exchange(length_, -1) * audioTicksPerMs;
   return !exhausted_;
 }
 
@@ -120,10 +126,15 @@ bool CFrameReader::IsDue(IRawVideoFrame* picture) {
     end_ = StartOf(picture);
     endsFrom_.reset();
   }
-  return StartOf(picture) < end_;
+  if (!hadLast_ && StartOf(picture) >= limit_ &&
+      StartOf(picture) - limit_ < longestPicture * audioTicksPerMs) {
+    limit_ = std::min(EndOf(picture), StartOf(picture) + longestPicture * audioTicksPerMs);
+    hadLast_ = true;
+  }
+  return StartOf(picture) < End();
 }
 
-bool CFrameReader::IsDue(IRawAudioFrame* sound) const { return !endsFrom_ && EndOf(sound) <= end_; }
+bool CFrameReader::IsDue(IRawAudioFrame* sound) const { return !endsFrom_ && EndOf(sound) <= End(); }
 
 SFrames CFrameReader::TakeHeld() {
   if (!pictures_.empty() && IsDue(pictures_.front().get())) {
@@ -134,14 +145,14 @@ SFrames CFrameReader::TakeHeld() {
   if (sounds_.empty() || endsFrom_) return {};
   const long long start = sounds_.front()->GetTimeStamp();
   const unsigned all = sounds_.front()->GetSamplesCount();
-  const long long due = end_ == never ? all : SamplesIn(end_ - start, sounds_.front()->GetSampleRate());
+  const long long due = End() == never ? all : SamplesIn(End() - start, sounds_.front()->GetSampleRate());
   if (due <= 0 && all > 0) return {};
   sound_ = std::move(sounds_.front());
   sounds_.pop_front();
   if (due >= all) return {nullptr, sound_.get()};
   const auto count = static_cast<unsigned>(due);
   sounds_.push_front(Copy(slice_.Cut(sound_.get(), count, all - count)));
-  sounds_.front()->SetTimeStamp(end_);
+  sounds_.front()->SetTimeStamp(End());
   IRawAudioFrame* head = slice_.Cut(sound_.get(), 0, count);
   head->SetTimeStamp(start);
   return {nullptr, head};
@@ -149,7 +160,7 @@ SFrames CFrameReader::TakeHeld() {
 
 // All that is held lies beyond the end, or waits for it to be known.
 bool CFrameReader::HasAllOfSpan() const {
-  const long long far = (endsFrom_ ? std::max(*endsFrom_, videoEnd_) : end_) + longestLead;
+  const long long far = (endsFrom_ ? std::max(*endsFrom_, videoEnd_) : End()) + longestLead;
   const bool pictures =
       !video_ || !pictures_.empty() || (!sounds_.empty() && sounds_.back()->GetTimeStamp() > far);
   const bool sound =

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <deque>
 #include <optional>
 
@@ -25,8 +26,9 @@ class CFrameReader {
   bool Read(SFrames& frames);
 
   void EndAt(int ms);
-  void EndSoon();  // at the next picture that no sound has been given for yet
-  void Stop() { exhausted_ = true, pictures_.clear(), sounds_.clear(); }
+  // Of all spans together, from the first frame. A picture that comes right then is the last one given.
+  void LimitTo(int ms) { length_ = ms; }
+  void EndSoon();    // at the next picture that no sound has been given for yet
   bool BeginSpan();  // without an end; false: nothing is left
 
   int GetDuration() const { return source_->GetDuration(); }
@@ -39,6 +41,7 @@ class CFrameReader {
  private:
   static constexpr long long never = 1LL << 60;
 
+  long long End() const { return std::min(end_, limit_); }
   bool Fetch(SFrames& frames);
   void BeginWithTheSound(IRawVideoFrame* first) const;
   void Hold(const SFrames& frames);
@@ -50,10 +53,13 @@ class CFrameReader {
 
   IAVSource* const source_;
   const bool video_, audio_;
-  bool exhausted_ = false, hadPicture_ = false;
+  bool exhausted_ = false, hadPicture_ = false, atLimit_ = false;
   // Times count in 100 ns.
-  const long long start_;  // where the source stood
-  long long end_ = never;
+  const long long start_;              // where the source stood
+  long long end_ = never;              // of the span
+  long long limit_ = never;            // of all spans
+  int length_ = -1;                    // ms; until the first frame turns it into the limit
+  bool hadLast_ = false;               // the picture at the limit
   std::optional<long long> endsFrom_;  // the first picture from then on will be the end
   std::optional<long long> first_;
   long long lastVideo_ = 0, videoEnd_ = 0, lastAudio_ = 0, audioEnd_ = 0;  // of what was given

@@ -1,5 +1,7 @@
 #include "avsrcutils/CSoundSlice.h"
 
+#include <algorithm>
+
 namespace AVBased {
 
 IRawAudioFrame* CSoundSlice::Cut(IRawAudioFrame* frame, unsigned firstSample, unsigned count) {
@@ -14,6 +16,20 @@ IRawAudioFrame* CSoundSlice::Cut(IRawAudioFrame* frame, unsigned firstSample, un
                              count * sampleBytes};
   }
   return &*slice_;
+}
+
+IRawAudioFrame* CSoundSlice::Within(IRawAudioFrame* sound, int from, int to) {
+  const int64_t stamp = sound->GetTimeStamp(), count = sound->GetSamplesCount();
+  if (stamp == noAudioTime) return sound;
+  const auto sample = [&](int ms) {
+    return std::clamp<int64_t>(SamplesIn(ms * audioTicksPerMs - stamp, sound->GetSampleRate()), 0, count);
+  };
+  const int64_t first = sample(from), end = sample(to);
+  if (end <= first) return nullptr;
+  if (end - first == count) return sound;
+  sound = Cut(sound, static_cast<unsigned>(first), static_cast<unsigned>(end - first));
+  sound->SetTimeStamp(std::max<int64_t>(stamp, from * audioTicksPerMs));
+  return sound;
 }
 
 }  // namespace AVBased

@@ -10,6 +10,7 @@ namespace AVBased {
 class CSoundSlice {
  public:
   IRawAudioFrame* Cut(IRawAudioFrame* frame, unsigned firstSample, unsigned count);
+  IRawAudioFrame* Within(IRawAudioFrame* sound, int from, int to);  // ms; null: nothing is left
 
  private:
   std::optional<CRawAudioFrame> slice_;

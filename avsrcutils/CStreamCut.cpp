@@ -26,10 +26,15 @@ bool CStreamCut::IsInside(long long time) {
   return !ended_ && time >= begin_ - rounding;
 }
 
+bool CStreamCut::Overhangs(long long time, long long length) const {
+  return time != noAudioTime && time + length - end_ > longestPicture * audioTicksPerMs;
+}
+
 bool CStreamCut::Keeps(ICompressedFrame* packet) {
   if (type_ == stSubtitle) return KeepsSubtitle(packet);
   const long long time = packet->GetPresentTimeStamp();
   const bool inside = IsInside(time);
+  if (inside && type_ == stVideo && Overhangs(time, packet->GetDuration())) packet->SetDuration(end_ - time);
   // Pictures that follow a key picture and are shown before it are made from earlier ones.
   if (first_) return inside && !(dropped_ && type_ == stVideo && time != noAudioTime && time < *first_);
   if (inside && (type_ != stVideo || packet->IsKeyFrame()))
@@ -56,6 +61,13 @@ bool CStreamCut::Keeps(const FrameInfo& frame) {
   const long long time = TimeOf(frame);
   const bool inside = IsInside(time);
   if (inside && !first_) first_ = time;
+  if (inside && type_ == stVideo) {
+    auto* picture = static_cast<IRawVideoFrame*>(frame.frame);
+    if (Overhangs(time, audioTicksPerMs * picture->GetDuration() * picture->GetDuplicatedCount(nullptr))) {
+      picture->SetDuration(static_cast<unsigned>((end_ - time) / audioTicksPerMs));
+      picture->SetDuplicatedCount(1, 0);
+    }
+  }
   return inside;
 }
 

@@ -9,6 +9,8 @@ namespace AVBased {
 inline constexpr char noKeyPicture[] =
     "There is no key picture in the range, so its pictures can't be copied";
 
+inline constexpr int longestPicture = 200;  // ms; one that is on screen longer is cut by the edge of a range
+
 // Tells which frames of one stream belong to a range, so that what is kept can be decoded: copied pictures
 // begin with a key picture, and a stream ends for good with its first frame at or beyond the end.
 class CStreamCut {
@@ -18,7 +20,8 @@ class CStreamCut {
 
   void BeginAtZero();  // for a stream that follows another: nothing can lie hidden before its start
 
-  // To be shown every frame of the stream, in order. A subtitle that reaches over an edge is shortened.
+  // To be shown every frame of the stream, in order. What stands far over the end, and a subtitle over either
+  // edge, is shortened.
   bool Keeps(ICompressedFrame* packet);
   bool Keeps(const FrameInfo& frame);
 
@@ -28,6 +31,7 @@ class CStreamCut {
  private:
   bool KeepsSubtitle(ICompressedFrame* packet);
   bool IsInside(long long time);
+  bool Overhangs(long long time, long long length) const;
 
   StreamType type_;
   long long begin_, end_;           // 100 ns

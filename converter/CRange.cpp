@@ -12,7 +12,7 @@ CRange::CRange(const ConvertTaskInfo& task, const std::vector<SMItemInfo>& strea
   for (const SMItemInfo& stream : streams) cuts_.emplace_back(stream.type, task.startMs, end_);
 }
 
-bool CRange::Keeps(const FrameInfo& frame) {
+bool CRange::Keeps(FrameInfo& frame) {
   constexpr int longestLead = 10000;  // ms
   const auto index = static_cast<size_t>(frame.stream);
   if (index >= streams_.size() || streams_[index].type != frame.type ||
@@ -20,7 +20,10 @@ bool CRange::Keeps(const FrameInfo& frame) {
     Throw(e_BadParameter,
           "The source's stream " + std::to_string(frame.stream) + " is not what the profile lists");
   if (end_ >= 0 && TimeOf(frame) / audioTicksPerMs - longestLead > end_) farBeyond_ = true;
-  return cuts_[index].Keeps(frame);
+  if (!cuts_[index].Keeps(frame)) return false;
+  if (end_ >= 0 && frame.type == stAudio && !frame.compressed)
+    frame.frame = slice_.Within(static_cast<IRawAudioFrame*>(frame.frame), 0, end_);
+  return frame.frame != nullptr;
 }
 
 bool CRange::HasEnded() const {

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "avsrcutils/CSoundSlice.h"
 #include "avsrcutils/CStreamCut.h"
 #include "platform/IAVConverter.h"
 
@@ -13,7 +14,8 @@ class CRange {
  public:
   CRange(const ConvertTaskInfo& task, const std::vector<SMItemInfo>& streams);
 
-  bool Keeps(const FrameInfo& frame);  // to be shown every frame; throws for one of another stream
+  // To be shown every frame; throws for one of another stream. Decoded sound is cut to the end.
+  bool Keeps(FrameInfo& frame);
   bool HasEnded() const;
   void CheckFilled() const;  // throws when it held nothing, or copied pictures found no place to begin
 
@@ -21,6 +23,7 @@ class CRange {
   const std::vector<SMItemInfo> streams_;
   const int end_;  // ms; -1: none
   std::vector<CStreamCut> cuts_;
+  CSoundSlice slice_;
   bool farBeyond_ = false;  // a stream that hasn't reached the end by then has ended before it
 };
 

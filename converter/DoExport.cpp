@@ -33,6 +33,7 @@ void CAVConverterSubProcess::Convert() {
   for (int pass = 0; pass < passes; ++pass) {
     if (pass > 0) source = OpenTaskSource(manager_, task_);
     CFrameReader reader(source.frames.get(), streams.video != noStream, streams.audio != noStream);
+    reader.LimitTo(task_.info->lengthMs);
     DoExport(reader, streams, pass, passes, muxer, {});
   }
   CloseExporter(manager_, exporter.get());
@@ -54,7 +55,7 @@ void CAVConverterSubProcess::DoExport(CFrameReader& source, SOutputStreams strea
   std::optional<CAVEncodingThread> encoder;
   if (encodingThread_) encoder.emplace(streams, muxer);
 
-  const int length = task_.info->lengthMs, before = source.GetTime();
+  const int before = source.GetTime();
   unsigned reads = 0;
   progress_.Run([&] {
     SFrames frames;
@@ -72,9 +73,7 @@ void CAVConverterSubProcess::DoExport(CFrameReader& source, SOutputStreams strea
       if (FinalSize(written, source.GetTime() - before, reads, limit.expected) >= limit.bytes)
         source.EndSoon();
     }
-    if (length == -1 || source.GetTime() < length) return true;
-    source.Stop();
-    return false;
+    return true;
   });
   if (encoder) encoder->Complete();
   if (reads == 0) Throw(e_BadParameter, emptyRange);

@@ -47,6 +47,7 @@ void CAVConverterSubProcess::DoExportBySize(uint64_t fileSize) {
   CFrameReader reader(source.frames.get(), source.video && task_.profile->GetVideoParam(),
                       source.audio && task_.profile->GetAudioParam());
   if (reader.IsExhausted()) Throw(e_BadParameter, "No video or audio streams");
+  reader.LimitTo(task_.info->lengthMs);
   int number = 0, time = task_.info->startMs;
   while (reader.BeginSpan()) {
     const std::string name = NextFreeName(dest, number);

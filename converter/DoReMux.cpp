@@ -61,7 +61,7 @@ int CAVConverterSubProcess::DoReMux(IAVCompressedSource* source, const SSourceSt
     if (!packet) return false;
     const auto stream = std::ranges::find(copied, id, &SMItemInfo::id);
     if (stream == copied.end()) return true;
-    const FrameInfo frame{packet, static_cast<int>(stream - copied.begin()), id, true, 0, stream->type};
+    FrameInfo frame{packet, static_cast<int>(stream - copied.begin()), id, true, 0, stream->type};
     if (!range.Keeps(frame)) return !range.HasEnded();
 
     // What only prepares a decoder stays before the start, as it was. Without sound the first picture is the

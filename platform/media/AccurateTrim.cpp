@@ -2,15 +2,13 @@
 
 #include "KavroBased/service/Guard.h"
 #include "avsrcutils/CFrameReader.h"
+#include "avsrcutils/CStreamCut.h"
 #include "avsrcutils/CTaskProgress.h"
 #include "avsrcutils/TaskMedia.h"
 
 namespace AVBased {
 
 namespace {
-
-constexpr int longestPicture =
-    200;  // ms; one that is on screen longer belongs to the range that it reaches into
 
 class CAccurateTrim final : public IAccurateTrim {
  public:

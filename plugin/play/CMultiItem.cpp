@@ -116,7 +116,8 @@ bool CMultiItem::Keeps(FrameInfo& frame) {
     stream.ended = stream.cut.HasEnded();
   } else {
     stream.ended = TimeOf(frame) >= end_ * audioTicksPerMs;
-    if (frame.type == stAudio) frame.frame = CutSound(static_cast<IRawAudioFrame*>(frame.frame));
+    if (frame.type == stAudio)
+      frame.frame = slice_.Within(static_cast<IRawAudioFrame*>(frame.frame), begin_, end_);
     keeps = frame.type == stVideo ? CutPicture(static_cast<IRawVideoFrame*>(frame.frame))
                                   : frame.frame != nullptr;
   }
@@ -135,20 +136,6 @@ bool CMultiItem::CutPicture(IRawVideoFrame* picture) const {
   picture->SetDuration(static_cast<unsigned>(to - from));
   picture->SetDuplicatedCount(1, 0);
   return true;
-}
-
-IRawAudioFrame* CMultiItem::CutSound(IRawAudioFrame* sound) {
-  const int64_t stamp = sound->GetTimeStamp(), count = sound->GetSamplesCount();
-  if (stamp == noAudioTime) return sound;
-  const auto sample = [&](int ms) {
-    return std::clamp<int64_t>(SamplesIn(ms * audioTicksPerMs - stamp, sound->GetSampleRate()), 0, count);
-  };
-  const int64_t first = sample(begin_), end = sample(end_);
-  if (end <= first) return nullptr;
-  if (end - first == count) return sound;
-  sound = slice_.Cut(sound, static_cast<unsigned>(first), static_cast<unsigned>(end - first));
-  sound->SetTimeStamp(std::max<int64_t>(stamp, begin_ * audioTicksPerMs));
-  return sound;
 }
 
 // Subtitles may have nothing more to say, so they aren't waited for.

@@ -34,7 +34,6 @@ class CMultiItem {
   Stream& StreamAt(int index, StreamType type);
   bool Keeps(FrameInfo& frame);
   bool CutPicture(IRawVideoFrame* picture) const;
-  IRawAudioFrame* CutSound(IRawAudioFrame* sound);  // null: nothing is left
   bool HasEnded() const;
   void CheckCopied() const;
 

@@ -55,6 +55,37 @@ TEST(AccurateTrim, EndsWithItsRange) {
   EXPECT_THAT(FailureOf({CountingFilm("count.mp4"), dest, trim, 1210, 10}), HasSubstr("The range is empty"));
 }
 
+TEST(AccurateTrim, FindsItsStartWhereFewPicturesHaveStamps) {
+  const Folder folder;
+  const std::string source = CountingFilm("tiny.vob", 8, "-c:v mpeg2video -q:v 2 -g 12 -bf 2 -c:a ac3");
+  const std::string dest = folder / "trim.mkv";
+  for (const int first : {31, 45, 94, 108, 136}) {
+    ASSERT_TRUE(Finishes({source, dest, "<Video BitRate='500'/><Custom remux='3'/>", first * 40, 200}));
+    EXPECT_EQ(NumbersOf(dest), Counting(first, first + 5));
+  }
+}
+
+TEST(Encode, EndsWithARangeInWhichNoPictureComes) {
+  const std::string early = CountingFilm("early.mp4", 8, "-vf trim=end=2");
+  const std::string late = CountingFilm("late.mkv", 8, "-vf trim=start=6 -fps_mode passthrough -c:a flac");
+  const std::string encoded = "<Video Codec='mpeg4' FrameRate='25'/><Audio Codec='pcm_s16le'/>";
+  const std::pair<std::string, const char*> ways[] = {
+      {encoded, "film.mkv"},
+      {encoded + "<Custom ExportPerFileSize='1e9'/>", "film(0).mkv"},
+      {"<Custom MultiStream='1'><StreamParams><VideoParam VideoCodecName='mpeg4'/>"
+       "<AudioParam AudioCodecName='pcm_s16le'/></StreamParams></Custom>",
+       "film.mkv"}};
+  for (const auto& [source, start] :
+       {std::pair(early, 1000), {early, 3000}, {StillFilm(), 1000}, {late, 1000}})
+    for (const auto& [profile, name] : ways) {
+      SCOPED_TRACE(source + " from " + std::to_string(start) + profile);
+      const Folder folder;
+      ASSERT_TRUE(Finishes({source, folder / "film.mkv", profile, start, 2000}));
+      EXPECT_NEAR(std::stod(Probe(folder / name, "", "format=duration").at(0)), 2, 0.05);
+      EXPECT_FALSE(std::filesystem::exists(folder / "film(1).mkv"));
+    }
+}
+
 TEST(Encode, KeepsTheSoundBeforePicturesThatBeginLate) {
   const std::string late = CountingFilm("late.mkv", 8, "-vf trim=start=6 -fps_mode passthrough -c:a flac");
   for (const std::string way : {"0", "3"}) {

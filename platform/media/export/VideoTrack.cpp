@@ -15,7 +15,7 @@ namespace {
 AVRational ExactRate(const AVCodec* codec, double rate) {
   if (!(rate >= 1 && rate <= 120)) Throw(e_BadParameter, "Bad frame rate");
   const int whole = static_cast<int>(std::lround(rate));
-  AVRational exact = av_d2q(rate, 100000);
+  AVRational exact = av_d2q(rate, 65535);  // MPEG-4 counts no finer
   if (std::abs(rate - whole) < 0.001) exact = {whole, 1};
   if (std::abs(rate - whole / 1.001) < 0.005) exact = {whole * 1000, 1001};
   if (!codec->supported_framerates) return exact;
