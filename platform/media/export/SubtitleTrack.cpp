@@ -1,6 +1,7 @@
 #include "media/export/SubtitleTrack.h"
 
 #include <algorithm>
+#include <span>
 
 #include "media/export/CopyTrack.h"
 #include "media/import/Film.h"
@@ -66,7 +67,10 @@ void CSubtitleTrack::Write(ICompressedFrame* frame) {
   if (TellsItsEnd(shown_)) Encode(ms);
 }
 
-void CSubtitleTrack::End() { Encode(av_rescale_q(shown_.pts, AV_TIME_BASE_Q, milliseconds) + lastLasts); }
+void CSubtitleTrack::End() {
+  Encode(av_rescale_q(shown_.pts, AV_TIME_BASE_Q, milliseconds) + lastLasts);
+  EncodeTextsUntil(INT64_MAX);
+}
 
 // Writes the subtitle that waits, if any. The time ends it unless it tells its own end.
 void CSubtitleTrack::Encode(int64_t end) {
@@ -74,20 +78,52 @@ void CSubtitleTrack::Encode(int64_t end) {
     const int64_t stamp = av_rescale_q(shown_.pts, AV_TIME_BASE_Q, milliseconds);
     const int64_t start = stamp + shown_.start_display_time;
     if (TellsItsEnd(shown_)) end = stamp + shown_.end_display_time;
-    shown_.pts = av_rescale_q(start, milliseconds, AV_TIME_BASE_Q);
-    shown_.start_display_time = 0;
-    shown_.end_display_time = static_cast<uint32_t>(std::max<int64_t>(end - start, 1));
-    const AVOwned<AVPacket> packet = Take(av_packet_alloc());
-    Check(av_new_packet(packet.get(), largest), "Can't encode the subtitles");
-    const int bytes = Check(avcodec_encode_subtitle(encoder_.Get(), packet->data, largest, &shown_),
-                            "Can't encode the subtitles");
-    av_shrink_packet(packet.get(), bytes);
-    packet->pts = packet->dts = start;
-    packet->duration = shown_.end_display_time;
-    packet->flags |= AV_PKT_FLAG_KEY;
-    if (bytes > 0) encoder_.Write(packet.get());
+    if (encoder_->codec_id == AV_CODEC_ID_MOV_TEXT) {
+      EncodeTextsUntil(start);
+      for (const AVSubtitleRect* rect : std::span(shown_.rects, shown_.num_rects))
+        if (rect->ass && end > textsFrom_) texts_.push_back({rect->ass, end});
+    } else {
+      Encode(shown_, start, end);
+    }
   }
   avsubtitle_free(&shown_);
+}
+
+void CSubtitleTrack::EncodeTextsUntil(int64_t time) {
+  while (!texts_.empty() && textsFrom_ < time) {
+    const int64_t end = std::min(time, std::ranges::min(texts_, {}, &SText::end).end);
+    std::vector<std::string> lines;
+    for (const SText& text : texts_) lines.push_back(text.line + (&text == &texts_.back() ? "" : "{\\r}\\N"));
+    std::vector<AVSubtitleRect> rects(lines.size());
+    std::vector<AVSubtitleRect*> list;
+    for (size_t i = 0; i < lines.size(); ++i) {
+      rects[i].type = SUBTITLE_ASS;
+      rects[i].ass = lines[i].data();
+      list.push_back(&rects[i]);
+    }
+    AVSubtitle all{};
+    all.num_rects = static_cast<unsigned>(list.size());
+    all.rects = list.data();
+    Encode(all, textsFrom_, end);
+    textsFrom_ = end;
+    std::erase_if(texts_, [&](const SText& text) { return text.end <= end; });
+  }
+  textsFrom_ = std::max(textsFrom_, time);
+}
+
+void CSubtitleTrack::Encode(AVSubtitle subtitle, int64_t start, int64_t end) {
+  subtitle.pts = av_rescale_q(start, milliseconds, AV_TIME_BASE_Q);
+  subtitle.start_display_time = 0;
+  subtitle.end_display_time = static_cast<uint32_t>(std::max<int64_t>(end - start, 1));
+  const AVOwned<AVPacket> packet = Take(av_packet_alloc());
+  Check(av_new_packet(packet.get(), largest), "Can't encode the subtitles");
+  const int bytes = Check(avcodec_encode_subtitle(encoder_.Get(), packet->data, largest, &subtitle),
+                          "Can't encode the subtitles");
+  av_shrink_packet(packet.get(), bytes);
+  packet->pts = packet->dts = start;
+  packet->duration = subtitle.end_display_time;
+  packet->flags |= AV_PKT_FLAG_KEY;
+  if (bytes > 0) encoder_.Write(packet.get());
 }
 
 }  // namespace AVBased

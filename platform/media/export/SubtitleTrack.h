@@ -1,5 +1,8 @@
 #pragma once
 
+#include <string>
+#include <vector>
+
 #include "media/export/Encoder.h"
 #include "media/export/FilmPlan.h"
 #include "platform/Frames.h"
@@ -16,14 +19,24 @@ class CSubtitleTrack {
   void End();
 
  private:
+  struct SText {
+    std::string line;  // in ASS
+    int64_t end;       // ms
+  };
+
   void OpenDecoder(std::shared_ptr<const CStreamDescription> source);
   void Encode(int64_t end);
+  void EncodeTextsUntil(int64_t time);
+  void Encode(AVSubtitle subtitle, int64_t start, int64_t end);
 
   CEncoder encoder_;
   std::shared_ptr<const CStreamDescription> source_;
   AVOwned<AVCodecContext> decoder_;
   AVOwned<AVPacket> packet_ = Take(av_packet_alloc());
   AVSubtitle shown_{};  // not written yet: some only end with the next one
+  // Where only one subtitle can stand at a time, it holds all texts of that time.
+  std::vector<SText> texts_;
+  int64_t textsFrom_ = 0;  // ms; what lies before is written
 };
 
 }  // namespace AVBased
