@@ -109,6 +109,83 @@ TEST(MultiStream, CopiesAClipOfATimelineFromItsFirstKeyPictureThatIsShown) {
   EXPECT_THAT(FailureOf({timeline, dest, Streams("<VideoParam Remux='1'/>")}), HasSubstr("no key picture"));
 }
 
+TEST(MultiStream, JoinsCopiedClipsWhoseGroupsAreOpenOrSaysWhyNot) {
+  // The two pictures before each key picture are made from it.
+  const std::string steps = "keyint=24:min-keyint=24:scenecut=0:bframes=2:b-adapt=0:open-gop=1";
+  const std::string mpeg = " -q:v 2 -g 24 -bf 2 -sc_threshold 1000000000";
+  const std::string hevc = "-c:v libx265 -x265-params log-level=none:pools=1:qp=10:" + steps;
+  const std::pair<std::string, std::string> cases[] = {
+      {"hevc.mp4", hevc},
+      {"hevc.ts", hevc},
+      {"mpeg2.ts", "-c:v mpeg2video" + mpeg},
+      {"mpeg4.mp4", "-c:v mpeg4" + mpeg},
+      {"h264.mp4", "-c:v libx264 -qp 10 -x264-params " + steps},
+      {"h264.ts", "-c:v libx264 -qp 10 -x264-params " + steps}};
+  for (const auto& [name, codec] : cases) {
+    SCOPED_TRACE(name);
+    const Folder folder;
+    const std::string streams = "?movieid=0&vstreamid=0&compress=1";
+    const std::string film = MakeClip("open-" + name, CountingInputs("25", 8, 8) + "-an " + codec);
+    const Task task{folder / "film.qvl", folder / "film.mp4", Streams("<VideoParam Remux='1'/>")};
+    SaveTimeline(task.source, {{film + streams, 3840, 4960}, {film + streams, 0, 1000}});
+    ASSERT_TRUE(Finishes(task));
+    EXPECT_EQ(NumbersOf(task.dest), Counting({{96, 124}, {0, 25}}));
+
+    SaveTimeline(task.source,
+                 {{film + streams, 3840, 4960}, {film + streams, 960, 2080}, {film + streams, 5760, 7000}});
+    if (name.starts_with("h264")) {
+      EXPECT_THAT(FailureOf(task), HasSubstr("open group"));
+      continue;
+    }
+    ASSERT_TRUE(Finishes(task));
+    EXPECT_EQ(NumbersOf(task.dest), Counting({{96, 124}, {24, 52}, {144, 175}}));
+  }
+}
+
+TEST(MultiStream, LeavesOutWhatACopiedRecordingMakesFromPicturesBeforeItsStart) {
+  const Folder folder;
+  const std::string whole =
+      CountingFilm("open.ts", 8, "-c:v mpeg2video -q:v 2 -g 24 -bf 2 -sc_threshold 1000000000 -c:a mp2");
+  const std::string streams = "?movieid=0&vstreamid=0&compress=1";
+  const std::string recording = MakeClip("recording.ts", "-i " + whole + " -ss 1.5 -c copy");
+  const Task task{folder / "film.qvl", folder / "film.mkv", Streams("<VideoParam Remux='1'/>")};
+  SaveTimeline(task.source, {{whole + streams}, {recording + streams}});
+  ASSERT_TRUE(Finishes(task));
+  EXPECT_EQ(NumbersOf(task.dest), Counting({{0, 200}, {48, 200}}));
+}
+
+TEST(MultiStream, CopiesNoClipsIntoOneStreamThatAreDecodedOrShownDifferently) {
+  const std::string film = CountingFilm("count.mp4"), streams = "?movieid=0&vstreamid=0&compress=1";
+  for (const std::string& other :
+       {CountingFilm("cavlc.mp4", 8, "-coder 0"),
+        MakeClip("upright.mp4", "-i " + film + " -c copy -metadata:s:v rotate=90")}) {
+    const Folder folder;
+    SaveTimeline(folder / "film.qvl", {{film + streams}, {other + streams}});
+    EXPECT_THAT(FailureOf({folder / "film.qvl", folder / "film.mp4", Streams("<VideoParam Remux='1'/>")}),
+                HasSubstr("encoded differently"));
+  }
+}
+
+TEST(MultiStream, ShowsOverlappingSubtitlesTogetherWhereOnlyOneCanStand) {
+  const Folder folder;
+  std::ofstream(folder / "a.srt") << "1\n00:00:01,000 --> 00:00:04,000\nlong\n\n"
+                                     "2\n00:00:01,000 --> 00:00:02,000\n<i>short</i>\n\n"
+                                     "3\n00:00:03,000 --> 00:00:05,000\nlate\n\n"
+                                     "4\n00:00:06,000 --> 00:00:07,000\nalone\n";
+  const std::string source = CountingFilm("overlap.mkv", 8, "-an"), dest = folder / "film.mp4";
+  ASSERT_TRUE(
+      Finishes({MakeClip("overlaps.mkv", "-i " + source + " -i " + folder / "a.srt" + " -c copy"), dest,
+                Streams("<VideoParam Remux='1'/><SubtitleParam SubtitleCodecName='mov_text'/>")}));
+  std::string text = SubtitlesOf(dest);
+  std::erase(text, '\r');
+  EXPECT_EQ(text,
+            "1\n00:00:01,000 --> 00:00:02,000\nlong\n<i>short</i>\n\n"
+            "2\n00:00:02,000 --> 00:00:03,000\nlong\n\n"
+            "3\n00:00:03,000 --> 00:00:04,000\nlong\nlate\n\n"
+            "4\n00:00:04,000 --> 00:00:05,000\nlate\n\n"
+            "5\n00:00:06,000 --> 00:00:07,000\nalone\n\n");
+}
+
 TEST(MultiStream, RefusesWhatTheFilmOrTheFileCannotGive) {
   const std::string copied = "<AudioParam Remux='1'/>";
   const std::pair<std::string, const char*> cases[] = {

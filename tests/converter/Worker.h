@@ -190,6 +190,12 @@ inline std::vector<int> Counting(int first, int end) {
   return numbers;
 }
 
+inline std::vector<int> Counting(std::initializer_list<std::pair<int, int>> spans) {
+  std::vector<int> numbers;
+  for (const auto& [first, end] : spans) std::ranges::copy(Counting(first, end), std::back_inserter(numbers));
+  return numbers;
+}
+
 // In seconds, by how much the click at a counting film's picture of that number misses it.
 inline double OutOfSync(const std::string& path, int picture, int sound = 0) {
   const std::vector<int> numbers = NumbersOf(path);

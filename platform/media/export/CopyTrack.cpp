@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "media/export/Joint.h"
 #include "media/import/Film.h"
 
 namespace AVBased {
@@ -54,12 +55,17 @@ CCopyTrack::CCopyTrack(COutput& output, std::shared_ptr<const CStreamDescription
     : output_(output), source_(std::move(source)), stream_(output.Add(*source_)) {}
 
 void CCopyTrack::Write(ICompressedFrame* frame) {
-  if (const CStreamDescription* from = DescriptionOf(frame); from && from != source_.get()) {
+  const CStreamDescription* from = DescriptionOf(frame);
+  const bool newClip = from && from != source_.get();
+  if (newClip) {
     if (!source_->Continues(*from))
       Throw(e_BadParameter, "Clips that were encoded differently can't be copied into one stream");
     source_ = from->shared_from_this();
   }
   FillPacket(packet_.get(), frame);
+  if (newClip && last_ != AV_NOPTS_VALUE && stream_->codecpar->codec_type == AVMEDIA_TYPE_VIDEO)
+    shownFrom_ = JoinAt(packet_.get(), source_->GetCodec()) ? packet_->pts : AV_NOPTS_VALUE;
+  if (packet_->pts < shownFrom_) return;
   // Where clips are joined, the run-up of the second one's sound lies in the first.
   if (stream_->codecpar->codec_type == AVMEDIA_TYPE_AUDIO && packet_->dts <= last_ &&
       last_ - packet_->dts < ticksPerSecond)

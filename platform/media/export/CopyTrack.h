@@ -21,7 +21,8 @@ class CCopyTrack {
   std::shared_ptr<const CStreamDescription> source_;  // of the last packet
   const AVStream* stream_;
   AVOwned<AVPacket> packet_ = Take(av_packet_alloc());
-  int64_t last_ = AV_NOPTS_VALUE;  // when the last one is decoded, ticks
+  int64_t last_ = AV_NOPTS_VALUE;       // when the last one is decoded, ticks
+  int64_t shownFrom_ = AV_NOPTS_VALUE;  // earlier pictures would be made from those of another clip
 };
 
 }  // namespace AVBased

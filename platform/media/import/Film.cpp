@@ -1,11 +1,21 @@
 #include "media/import/Film.h"
 
 #include <algorithm>
+#include <cmath>
 #include <set>
 
 #include "KavroBased/service/Exception.h"
 
 namespace AVBased {
+
+// The row-major matrix says where the axes of the stored picture point on the screen.
+Turn ReadTurn(const AVStream* stream) {
+  const int32_t* matrix = DisplayMatrix(stream);
+  if (!matrix) return {};
+  const double a = matrix[0], b = matrix[1], c = matrix[3], d = matrix[4];
+  if (std::abs(a) + std::abs(d) >= std::abs(b) + std::abs(c)) return {false, a < 0, d < 0};
+  return {true, c < 0, b < 0};
+}
 
 const StreamInfo* FilmInfo::Find(int id) const {
   for (const std::vector<StreamInfo>* list : {&streams, &subtitles})

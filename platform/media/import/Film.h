@@ -34,7 +34,10 @@ class CInput {
 struct Turn {
   bool transpose = false, flipX = false, flipY = false;
   bool None() const { return !transpose && !flipX && !flipY; }
+  bool operator==(const Turn&) const = default;
 };
+
+Turn ReadTurn(const AVStream* stream);
 
 // What a decoder of the stream needs to know.
 struct StreamDetails {

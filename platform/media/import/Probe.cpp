@@ -23,15 +23,6 @@ constexpr AVRational usualRate{25, 1};
 
 double Seconds(int64_t time, AVRational base) { return static_cast<double>(time) * av_q2d(base); }
 
-// The row-major matrix says where the axes of the stored picture point on the screen.
-Turn ReadTurn(const AVStream* stream) {
-  const int32_t* matrix = DisplayMatrix(stream);
-  if (!matrix) return {};
-  const double a = matrix[0], b = matrix[1], c = matrix[3], d = matrix[4];
-  if (std::abs(a) + std::abs(d) >= std::abs(b) + std::abs(c)) return {false, a < 0, d < 0};
-  return {true, c < 0, b < 0};
-}
-
 // The shortest interval tells the rate of films with even pictures, the average that of all others.
 AVRational FrameRate(const AVStream* stream) {
   const AVRational even = stream->r_frame_rate, average = stream->avg_frame_rate;

@@ -12,7 +12,8 @@ CStreamDescription::CStreamDescription(const AVStream* stream)
       frameRate_(stream->avg_frame_rate),
       aspect_(stream->sample_aspect_ratio.num > 0 ? stream->sample_aspect_ratio
                                                   : stream->codecpar->sample_aspect_ratio),
-      disposition_(stream->disposition) {
+      disposition_(stream->disposition),
+      turn_(ReadTurn(stream)) {
   if (avcodec_parameters_copy(codec_.get(), stream->codecpar) < 0) throw std::bad_alloc();
 #if LIBAVCODEC_VERSION_INT < AV_VERSION_INT(60, 31, 102)  // newer parameters hold it
   for (int i = 0; i < stream->nb_side_data; ++i) {
@@ -45,6 +46,9 @@ bool CStreamDescription::Continues(const CStreamDescription& other) const {
   const AVCodecParameters &a = *codec_, &b = *other.codec_;
   if (a.codec_id != b.codec_id) return false;
   if (a.codec_type == AVMEDIA_TYPE_SUBTITLE) return true;
+  // A file tells once how its pictures are turned and stretched.
+  const auto shape = [](AVRational aspect) { return aspect.num > 0 ? av_q2d(aspect) : 1; };
+  if (turn_ != other.turn_ || shape(aspect_) != shape(other.aspect_)) return false;
   return a.width == b.width && a.height == b.height && a.format == b.format &&
          a.sample_rate == b.sample_rate && a.ch_layout.nb_channels == b.ch_layout.nb_channels &&
          std::equal(a.extradata, a.extradata + a.extradata_size, b.extradata, b.extradata + b.extradata_size);

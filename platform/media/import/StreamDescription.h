@@ -3,7 +3,7 @@
 #include <memory>
 #include <vector>
 
-#include "media/import/Handles.h"
+#include "media/import/Film.h"
 
 namespace AVBased {
 
@@ -28,6 +28,7 @@ class CStreamDescription : public std::enable_shared_from_this<CStreamDescriptio
   AVOwned<AVCodecParameters> codec_;
   AVRational timeBase_, frameRate_, aspect_;
   int disposition_;
+  Turn turn_;
   std::vector<SSideData> sideData_;  // among it the rotation
 };
 
