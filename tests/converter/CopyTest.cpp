@@ -43,6 +43,38 @@ TEST(StreamCopy, TellsWhenToShowWhatAVIOnlyTellsWhenToDecode) {
   for (size_t i = 1; i < stamps.size(); ++i) ASSERT_EQ(std::stoi(stamps[i]) - std::stoi(stamps[i - 1]), 40);
 }
 
+TEST(StreamCopy, IsInSyncInAVIWhichOnlyCountsItsSound) {
+  const std::string xvid = CountingFilm("xvid.avi", 8, "-c:v mpeg4 -q:v 2 -bf 2 -c:a mp3");
+  const Folder folder;
+  const std::string dest = folder / "copy.avi";
+  for (const std::string& source : {CountingFilm("count.mp4"), CountingFilm("ac3.mkv", 8, "-c:a ac3 -bf 0"),
+                                    CountingFilm("pcm.mov", 8, "-c:a pcm_s16le"), xvid}) {
+    const double own = OutOfSync(source, 100);
+    for (const int start : {2000, 2310}) {
+      SCOPED_TRACE(source + " from " + std::to_string(start));
+      ASSERT_TRUE(Finishes({source, dest, streamCopy, start, 6000 - start}));
+      EXPECT_NEAR(OutOfSync(dest, 100), own, 0.005);
+    }
+  }
+  ASSERT_TRUE(Finishes({xvid, dest, streamCopy}));
+  EXPECT_THAT(Probe(dest, "v", "stream=avg_frame_rate"), ElementsAre("25/1"));
+  EXPECT_THAT(FailureOf({CountingFilm("late-sound.mkv", 8, "-af atrim=start=2"), dest, streamCopy}),
+              HasSubstr("begins late"));
+}
+
+TEST(StreamCopy, KeepsOpusInSync) {
+  const Folder folder;
+  const std::string encoded = folder / "encoded.mkv";
+  ASSERT_TRUE(Finishes(
+      {CountingFilm("count.mp4"), encoded, "<Video Codec='h264' BitRate='500'/><Audio Codec='opus'/>"}));
+  EXPECT_NEAR(OutOfSync(encoded, 100), 0, 0.002);
+  for (const auto& [source, start] :
+       {std::pair(encoded, 0), {CountingFilm("opus.mp4", 8, "-c:a libopus"), 2000}}) {
+    ASSERT_TRUE(Finishes({source, folder / "copy.mkv", streamCopy, start}));
+    EXPECT_NEAR(OutOfSync(folder / "copy.mkv", 100), 0, 0.002) << source;
+  }
+}
+
 TEST(StreamCopy, WritesOnlyWhatCanBePlayed) {
   const Folder folder;
   ASSERT_TRUE(Finishes({CountingFilm("mpeg4.mp4", 8, "-c:v mpeg4 -q:v 2"), folder / "copy.ts", streamCopy}));

@@ -7,6 +7,8 @@
 #include <filesystem>
 #include <span>
 
+#include "media/import/Film.h"
+
 extern "C" {
 #include <libavutil/avstring.h>
 }
@@ -44,6 +46,11 @@ void RefuseOpenFile(const std::string& path) {
       Throw(e_FileOperation, path + " is being read, so it can't be written");
 }
 
+// The units of H.264 and HEVC have these or start codes.
+bool HasLengths(const AVCodecParameters& codec) {
+  return codec.extradata_size > 0 && codec.extradata[0] == 1;
+}
+
 // MPEG's muxers take any bytes, and write a stream that no player knows.
 bool Holds(const AVOutputFormat* format, const AVCodecParameters& codec) {
   const char* name = avcodec_get_name(codec.codec_id);
@@ -54,8 +61,7 @@ bool Holds(const AVOutputFormat* format, const AVCodecParameters& codec) {
                          "mpeg1video,mpeg2video,mpeg4,h264,hevc,vc1,mp2,mp3,aac,aac_latm,ac3,eac3,dts,truehd,"
                          "opus,s302m,dvb_subtitle,dvb_teletext");
   if (!av_match_name(format->name, programStreams)) return true;
-  const bool withLengths = codec.extradata_size > 0 && codec.extradata[0] == 1;  // instead of start codes
-  if (av_match_name(name, "h264,hevc")) return !withLengths;
+  if (av_match_name(name, "h264,hevc")) return !HasLengths(codec);
   return av_match_name(name, "mpeg1video,mpeg2video,mpeg4,mp2,mp3,ac3,dts,pcm_s16be,pcm_dvd,dvd_subtitle");
 }
 
@@ -66,6 +72,17 @@ void KeepRising(AVPacket* packet, int64_t last, const AVStream* stream) {
     Throw(e_MissingStream, "The film's times run backwards");
   packet->dts = last + 1;
   packet->pts = std::max(packet->pts, packet->dts);
+}
+
+// Matroska's readers take Opus's run-up off its stamps. Only FFmpeg 6 and later put it on.
+void AddCodecDelay(AVPacket* packet, AVRational timeBase, const AVOutputFormat* format,
+                   const AVCodecParameters& codec) {
+  if (LIBAVFORMAT_VERSION_MAJOR >= 60 || codec.codec_id != AV_CODEC_ID_OPUS ||
+      !av_match_name(format->name, "matroska,webm"))
+    return;
+  const int64_t delay = av_rescale_q(codec.initial_padding, {1, 48000}, timeBase);
+  packet->pts += delay;
+  packet->dts += delay;
 }
 
 }  // namespace
@@ -160,6 +177,9 @@ AVStream* COutput::Add(const CStreamDescription& copied) {
   // The code of one kind of file may mean nothing in another.
   AVCodecParameters& codec = *stream->codecpar;
   if (av_codec_get_id(context_->oformat->codec_tag, codec.codec_tag) != codec.codec_id) codec.codec_tag = 0;
+  // AVI's usual one promises start codes.
+  if (!TellsWhenToShow() && codec.codec_id == AV_CODEC_ID_H264 && HasLengths(codec))
+    codec.codec_tag = MKTAG('a', 'v', 'c', '1');
   return stream;
 }
 
@@ -190,12 +210,25 @@ void COutput::AddChapters(const std::vector<SChapterParams>& chapters) {
 
 void COutput::Begin() {
   if (context_->nb_streams == 0) Throw(e_BadParameter, "There is no stream to write");
+  const auto isSound = [](const AVStream* stream) {
+    return stream->codecpar->codec_type == AVMEDIA_TYPE_AUDIO;
+  };
+  if (!TellsWhenToShow() && !fedEvenly_ &&
+      std::any_of(context_->streams, context_->streams + context_->nb_streams, isSound))
+    clock_.emplace(context_.get());
+  else
+    WriteHeader();
+}
+
+void COutput::WriteHeader() {
+  begun_ = true;
   const std::string file = std::string("file of the format ") + context_->oformat->name;
   std::string codecs;
-  for (const AVStream* stream : std::span(context_->streams, context_->nb_streams)) {
+  for (AVStream* stream : std::span(context_->streams, context_->nb_streams)) {
     const std::string codec = avcodec_get_name(stream->codecpar->codec_id);
     if (!Holds(context_->oformat, *stream->codecpar))
       Throw(e_NotOffered, "A " + file + " can't hold " + codec);
+    if (clock_) stream->time_base = clock_->TimeBaseFor(stream);
     codecs += (codecs.empty() ? " with " : ", ") + codec;
   }
   AVDictionary* options = nullptr;
@@ -218,12 +251,15 @@ void COutput::Write(AVPacket* packet, AVRational timeBase, const AVStream* strea
   const int64_t end = packet->pts + packet->duration;
   const auto ms = static_cast<unsigned>(std::max<int64_t>(0, av_rescale_q(end, timeBase, {1, 1000})));
   packet->stream_index = stream->index;
-  av_packet_rescale_ts(packet, timeBase, stream->time_base);
   {
     std::lock_guard lock(mutex_);
-    KeepRising(packet, progress.decoded, stream);
-    progress.decoded = packet->dts;
-    Check(av_interleaved_write_frame(context_.get(), packet), "Can't write the film");
+    if (clock_) {
+      av_packet_rescale_ts(packet, timeBase, ticks);
+      clock_->Put(packet);
+      WriteDue();
+    } else {
+      Mux(packet, timeBase);
+    }
     payload_ += size;
     overhead_ = static_cast<uint64_t>(std::max<int64_t>(avio_tell(context_->pb) - payload_, 0));
   }
@@ -231,7 +267,29 @@ void COutput::Write(AVPacket* packet, AVRational timeBase, const AVStream* strea
   progress.ms = std::max<unsigned>(progress.ms, ms);
 }
 
+void COutput::WriteDue() {
+  while (const AVOwned<AVPacket> packet = clock_->Take()) {
+    if (!begun_) WriteHeader();
+    Mux(packet.get(), ticks);
+  }
+}
+
+void COutput::Mux(AVPacket* packet, AVRational timeBase) {
+  const AVStream* stream = context_->streams[packet->stream_index];
+  int64_t& last = progress_[static_cast<size_t>(stream->index)].decoded;
+  AddCodecDelay(packet, timeBase, context_->oformat, *stream->codecpar);
+  av_packet_rescale_ts(packet, timeBase, stream->time_base);
+  KeepRising(packet, last, stream);
+  last = packet->dts;
+  Check(av_interleaved_write_frame(context_.get(), packet), "Can't write the film");
+}
+
 void COutput::End() {
+  if (clock_) {
+    clock_->End();
+    WriteDue();
+  }
+  if (!begun_) WriteHeader();
   Check(av_write_trailer(context_.get()), "Can't write the film");
   avio_flush(context_->pb);
   Check(context_->pb->error, "Can't write the film");

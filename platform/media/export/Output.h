@@ -4,11 +4,13 @@
 #include <deque>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <string>
 
 #include "KavroBased/IKavroStream.h"
 #include "KavroBased/service/Exception.h"
 #include "avsrcutils/StreamParams.h"
+#include "media/export/SoundClock.h"
 #include "media/import/StreamDescription.h"
 
 namespace AVBased {
@@ -52,13 +54,18 @@ class COutput {
 
   void Make(const std::string& container, const std::string& path);
   AVStream* NewStream();
+  void WriteHeader();
+  void WriteDue();
+  void Mux(AVPacket* packet, AVRational timeBase);
 
   std::unique_ptr<AVFormatContext, EndContext> context_;
   bool isStream_ = false;
   std::string unfinished_;  // the file that goes with this object unless it gets complete
   bool isDVD_ = false;
-  std::mutex mutex_;       // of the context while packets are written
-  bool fedEvenly_ = true;  // every stream goes on to the end without long gaps
+  std::mutex mutex_;                  // of the context while packets are written
+  bool fedEvenly_ = true;             // every stream goes on to the end without long gaps
+  std::optional<CSoundClock> clock_;  // of an AVI with copied streams, whose header waits for it
+  bool begun_ = false;
   std::deque<Progress> progress_;
   int64_t payload_ = 0;                 // bytes of all packets
   std::atomic<uint64_t> overhead_ = 0;  // what the file holds beside them
