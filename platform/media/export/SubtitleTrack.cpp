@@ -84,6 +84,7 @@ void CSubtitleTrack::Encode(int64_t end) {
         if (rect->ass && end > textsFrom_) texts_.push_back({rect->ass, end});
     } else {
       Encode(shown_, start, end);
+      WriteEncoded();
     }
   }
   avsubtitle_free(&shown_);
@@ -108,22 +109,31 @@ void CSubtitleTrack::EncodeTextsUntil(int64_t time) {
     textsFrom_ = end;
     std::erase_if(texts_, [&](const SText& text) { return text.end <= end; });
   }
-  textsFrom_ = std::max(textsFrom_, time);
+  if (textsFrom_ >= time) return;
+  // Only before a pause: the muxer puts a blank behind a text whose next one keeps it waiting.
+  WriteEncoded();
+  textsFrom_ = time;
 }
 
 void CSubtitleTrack::Encode(AVSubtitle subtitle, int64_t start, int64_t end) {
   subtitle.pts = av_rescale_q(start, milliseconds, AV_TIME_BASE_Q);
   subtitle.start_display_time = 0;
   subtitle.end_display_time = static_cast<uint32_t>(std::max<int64_t>(end - start, 1));
-  const AVOwned<AVPacket> packet = Take(av_packet_alloc());
-  Check(av_new_packet(packet.get(), largest), "Can't encode the subtitles");
-  const int bytes = Check(avcodec_encode_subtitle(encoder_.Get(), packet->data, largest, &subtitle),
+  AVOwned<AVPacket> packet = Take(av_packet_alloc());
+  std::vector<uint8_t> room(largest);
+  const int bytes = Check(avcodec_encode_subtitle(encoder_.Get(), room.data(), largest, &subtitle),
                           "Can't encode the subtitles");
-  av_shrink_packet(packet.get(), bytes);
+  Check(av_new_packet(packet.get(), bytes), "Can't encode the subtitles");
+  std::copy_n(room.data(), bytes, packet->data);
   packet->pts = packet->dts = start;
   packet->duration = subtitle.end_display_time;
   packet->flags |= AV_PKT_FLAG_KEY;
-  if (bytes > 0) encoder_.Write(packet.get());
+  if (bytes > 0) encoded_.push_back(std::move(packet));
+}
+
+void CSubtitleTrack::WriteEncoded() {
+  for (const AVOwned<AVPacket>& packet : encoded_) encoder_.Write(packet.get());
+  encoded_.clear();
 }
 
 }  // namespace AVBased

@@ -28,6 +28,7 @@ class CSubtitleTrack {
   void Encode(int64_t end);
   void EncodeTextsUntil(int64_t time);
   void Encode(AVSubtitle subtitle, int64_t start, int64_t end);
+  void WriteEncoded();
 
   CEncoder encoder_;
   std::shared_ptr<const CStreamDescription> source_;
@@ -36,6 +37,7 @@ class CSubtitleTrack {
   AVSubtitle shown_{};  // not written yet: some only end with the next one
   // Where only one subtitle can stand at a time, it holds all texts of that time.
   std::vector<SText> texts_;
+  std::vector<AVOwned<AVPacket>> encoded_;
   int64_t textsFrom_ = 0;  // ms; what lies before is written
 };
 
