@@ -79,6 +79,12 @@ TEST(StreamCopy, WritesOnlyWhatCanBePlayed) {
   const Folder folder;
   ASSERT_TRUE(Finishes({CountingFilm("mpeg4.mp4", 8, "-c:v mpeg4 -q:v 2"), folder / "copy.ts", streamCopy}));
   EXPECT_EQ(NumbersOf(folder / "copy.ts"), Counting(0, 200));
+  const std::string open = CountingFilm("open.mp4", 8, "-x264-params open-gop=1:b-adapt=0:keyint=24");
+  ASSERT_TRUE(Finishes({open, folder / "copy.ts", streamCopy, 2300}));
+  EXPECT_EQ(NumbersOf(folder / "copy.ts"), Counting(72, 200));
+  const std::string hevc =
+      MakeClip("hevc.mp4", "-f lavfi -i color=d=0.2 -c:v libx265 -x265-params log-level=none");
+  EXPECT_THAT(FailureOf({hevc, folder / "no.avi", streamCopy}), HasSubstr("can't hold hevc"));
   const std::string source = CountingFilm("pcm.mov", 8, "-c:a pcm_s16le");
   for (const auto& [name, reason] : {std::pair("no.ts", "can't hold pcm_s16le"),
                                      {"no.mpg", "can't hold h264"},

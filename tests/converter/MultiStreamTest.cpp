@@ -142,6 +142,19 @@ TEST(MultiStream, JoinsCopiedClipsWhoseGroupsAreOpenOrSaysWhyNot) {
   }
 }
 
+TEST(MultiStream, CopiedSoundDoesNotFallBehindFromJointToJoint) {
+  const Folder folder;
+  const std::string clip =
+      CountingFilm("ac3.mov", 8, "-c:a ac3") + "?movieid=0&vstreamid=0&compress=1&astreamid=1&compress=1";
+  std::vector<Clip> clips(6, {clip, 3000, 4000});
+  clips.push_back({clip, 4000, 6000});
+  const Task task{folder / "film.qvl", folder / "film.mkv",
+                  Streams("<VideoParam Remux='1'/><AudioParam Remux='1'/>")};
+  SaveTimeline(task.source, clips);
+  ASSERT_TRUE(Finishes(task));
+  EXPECT_NEAR(OutOfSync(task.dest, 125), 0, 0.02);
+}
+
 TEST(MultiStream, LeavesOutWhatACopiedRecordingMakesFromPicturesBeforeItsStart) {
   const Folder folder;
   const std::string whole =

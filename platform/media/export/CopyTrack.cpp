@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "media/export/Joint.h"
+#include "media/export/Units.h"
 #include "media/import/Film.h"
 
 namespace AVBased {
@@ -15,15 +16,14 @@ const SFilePacket* FilePacketOf(ICompressedFrame* frame) {
   return static_cast<const SFilePacket*>(frame->GetInterface(filePacketName));
 }
 
-// FFmpeg's muxer does this for the newer codecs only.
-void PutHeaderInto(AVPacket* packet, const AVCodecParameters& codec) {
-  const int bytes = codec.extradata_size, own = packet->size;
-  if (codec.codec_id != AV_CODEC_ID_MPEG4 || bytes == 0 || !(packet->flags & AV_PKT_FLAG_KEY) ||
-      (own >= bytes && std::memcmp(packet->data, codec.extradata, static_cast<size_t>(bytes)) == 0))
-    return;
-  Check(av_grow_packet(packet, bytes), "Can't copy the packet");  // which makes the data its own
-  std::memmove(packet->data + bytes, packet->data, static_cast<size_t>(own));
-  std::memcpy(packet->data, codec.extradata, static_cast<size_t>(bytes));
+void PutHeaderInto(AVPacket* key, const AVCodecParameters& codec) {
+  const std::vector<uint8_t> header = HeaderUnits(codec);
+  const size_t bytes = header.size(), own = static_cast<size_t>(key->size);
+  if (bytes == 0 || (own >= bytes && std::memcmp(key->data, header.data(), bytes) == 0)) return;
+  Check(av_grow_packet(key, static_cast<int>(bytes)),
+        "Can't copy the packet");  // which makes the data its own
+  std::memmove(key->data + bytes, key->data, own);
+  std::memcpy(key->data, header.data(), bytes);
 }
 
 }  // namespace
@@ -54,6 +54,18 @@ const CStreamDescription* DescriptionOf(ICompressedFrame* frame) {
 CCopyTrack::CCopyTrack(COutput& output, std::shared_ptr<const CStreamDescription> source)
     : output_(output), source_(std::move(source)), stream_(output.Add(*source_)) {}
 
+// Where clips are joined, the run-up of the second one's sound lies in the first, and the first one's last
+// packet reaches into the second. Players that only count the samples would fall behind with each joint.
+bool CCopyTrack::IsSurplus(bool newClip) {
+  const int64_t time = packet_->dts, length = packet_->duration;
+  if (newClip && last_ != AV_NOPTS_VALUE) surplus_ = std::max(surplus_ + end_ - time, -length);
+  end_ = time + length;
+  const bool early = time <= last_ && last_ - time < ticksPerSecond;
+  if (!early && (length == 0 || surplus_ <= length / 2)) return false;
+  surplus_ -= length;
+  return true;
+}
+
 void CCopyTrack::Write(ICompressedFrame* frame) {
   const CStreamDescription* from = DescriptionOf(frame);
   const bool newClip = from && from != source_.get();
@@ -66,12 +78,10 @@ void CCopyTrack::Write(ICompressedFrame* frame) {
   if (newClip && last_ != AV_NOPTS_VALUE && stream_->codecpar->codec_type == AVMEDIA_TYPE_VIDEO)
     shownFrom_ = JoinAt(packet_.get(), source_->GetCodec()) ? packet_->pts : AV_NOPTS_VALUE;
   if (packet_->pts < shownFrom_) return;
-  // Where clips are joined, the run-up of the second one's sound lies in the first.
-  if (stream_->codecpar->codec_type == AVMEDIA_TYPE_AUDIO && packet_->dts <= last_ &&
-      last_ - packet_->dts < ticksPerSecond)
-    return;
+  if (stream_->codecpar->codec_type == AVMEDIA_TYPE_AUDIO && IsSurplus(newClip)) return;
   last_ = packet_->dts;
-  if (output_.IsBroadcast()) PutHeaderInto(packet_.get(), *stream_->codecpar);
+  if (packet_->flags & AV_PKT_FLAG_KEY && output_.IsBroadcast())
+    PutHeaderInto(packet_.get(), *stream_->codecpar);
   output_.Write(packet_.get(), ticks, stream_);
 }
 

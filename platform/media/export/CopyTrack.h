@@ -17,11 +17,14 @@ class CCopyTrack {
   void Write(ICompressedFrame* frame);  // throws for one that the stream's decoder couldn't take
 
  private:
+  bool IsSurplus(bool newClip);
+
   COutput& output_;
   std::shared_ptr<const CStreamDescription> source_;  // of the last packet
   const AVStream* stream_;
   AVOwned<AVPacket> packet_ = Take(av_packet_alloc());
-  int64_t last_ = AV_NOPTS_VALUE;       // when the last one is decoded, ticks
+  int64_t last_ = AV_NOPTS_VALUE;  // when the last one is decoded, ticks
+  int64_t end_ = 0, surplus_ = 0;  // of sound: where it has come to, and how much more than that was written
   int64_t shownFrom_ = AV_NOPTS_VALUE;  // earlier pictures would be made from those of another clip
 };
 

@@ -1,37 +1,16 @@
 #include "media/export/Joint.h"
 
-#include <vector>
-
 #include "media/export/Output.h"
+#include "media/export/Units.h"
 
 namespace AVBased {
 
 namespace {
 
-// Where the units of a packet begin: behind their start codes, or behind their lengths of so many bytes.
-std::vector<int> UnitsOf(const AVPacket* packet, int lengthBytes) {
-  std::vector<int> units;
-  const uint8_t* data = packet->data;
-  for (int at = 3; lengthBytes == 0 && at < packet->size; ++at)
-    if (data[at - 3] == 0 && data[at - 2] == 0 && data[at - 1] == 1) units.push_back(at);
-  for (int64_t at = 0; lengthBytes > 0 && at + lengthBytes < packet->size;) {
-    int64_t length = 0;
-    for (int i = 0; i < lengthBytes; ++i) length = length << 8 | data[at++];
-    units.push_back(static_cast<int>(at));
-    at += length;
-  }
-  return units;
-}
-
-// As the byte at that place of the codec's header tells. 0: there are start codes instead.
-int LengthBytes(const AVCodecParameters& codec, int place) {
-  return codec.extradata_size > place && codec.extradata[0] == 1 ? (codec.extradata[place] & 3) + 1 : 0;
-}
-
 // Only an IDR picture starts the count of pictures anew; any other would be sorted among those before it.
 bool JoinH264(const AVPacket* key, const AVCodecParameters& codec) {
   constexpr int idr = 5;
-  for (const int at : UnitsOf(key, LengthBytes(codec, 4)))
+  for (const int at : UnitsOf(key, LengthBytes(codec)))
     if ((key->data[at] & 0x1F) == idr) return false;
   Throw(e_BadParameter,
         "A clip begins with an open group of H.264 pictures, so it can't be copied behind another one");
@@ -42,7 +21,7 @@ bool JoinHEVC(AVPacket* key, const AVCodecParameters& codec) {
   constexpr int brokenLink = 16, cleanEntry = 21;
   Check(av_packet_make_writable(key), "Can't copy the packet");
   bool open = false;
-  for (const int at : UnitsOf(key, LengthBytes(codec, 21))) {
+  for (const int at : UnitsOf(key, LengthBytes(codec))) {
     if (key->data[at] >> 1 == cleanEntry) key->data[at] = brokenLink << 1 | (key->data[at] & 1);
     open = open || key->data[at] >> 1 == brokenLink;
   }

@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <span>
 
+#include "media/export/Units.h"
 #include "media/import/Film.h"
 
 extern "C" {
@@ -46,22 +47,21 @@ void RefuseOpenFile(const std::string& path) {
       Throw(e_FileOperation, path + " is being read, so it can't be written");
 }
 
-// The units of H.264 and HEVC have these or start codes.
-bool HasLengths(const AVCodecParameters& codec) {
-  return codec.extradata_size > 0 && codec.extradata[0] == 1;
-}
-
 // MPEG's muxers take any bytes, and write a stream that no player knows.
 bool Holds(const AVOutputFormat* format, const AVCodecParameters& codec) {
   const char* name = avcodec_get_name(codec.codec_id);
   if (av_match_name(format->name, "mp4,ipod,webm"))
     return avformat_query_codec(format, codec.codec_id, FF_COMPLIANCE_NORMAL) != 0;
+  // Pictures without a code would pass for bare pixels.
+  if (av_match_name(format->name, "avi") && codec.codec_type == AVMEDIA_TYPE_VIDEO)
+    return codec.codec_tag != 0 || codec.codec_id == AV_CODEC_ID_RAWVIDEO ||
+           av_codec_get_tag(format->codec_tag, codec.codec_id) != 0;
   if (av_match_name(format->name, "mpegts"))
     return av_match_name(name,
                          "mpeg1video,mpeg2video,mpeg4,h264,hevc,vc1,mp2,mp3,aac,aac_latm,ac3,eac3,dts,truehd,"
                          "opus,s302m,dvb_subtitle,dvb_teletext");
   if (!av_match_name(format->name, programStreams)) return true;
-  if (av_match_name(name, "h264,hevc")) return !HasLengths(codec);
+  if (av_match_name(name, "h264,hevc")) return LengthBytes(codec) == 0;
   return av_match_name(name, "mpeg1video,mpeg2video,mpeg4,mp2,mp3,ac3,dts,pcm_s16be,pcm_dvd,dvd_subtitle");
 }
 
@@ -178,7 +178,7 @@ AVStream* COutput::Add(const CStreamDescription& copied) {
   AVCodecParameters& codec = *stream->codecpar;
   if (av_codec_get_id(context_->oformat->codec_tag, codec.codec_tag) != codec.codec_id) codec.codec_tag = 0;
   // AVI's usual one promises start codes.
-  if (!TellsWhenToShow() && codec.codec_id == AV_CODEC_ID_H264 && HasLengths(codec))
+  if (!TellsWhenToShow() && codec.codec_id == AV_CODEC_ID_H264 && LengthBytes(codec) > 0)
     codec.codec_tag = MKTAG('a', 'v', 'c', '1');
   return stream;
 }
