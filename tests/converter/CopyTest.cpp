@@ -85,6 +85,9 @@ TEST(StreamCopy, WritesOnlyWhatCanBePlayed) {
   const std::string hevc =
       MakeClip("hevc.mp4", "-f lavfi -i color=d=0.2 -c:v libx265 -x265-params log-level=none");
   EXPECT_THAT(FailureOf({hevc, folder / "no.avi", streamCopy}), HasSubstr("can't hold hevc"));
+  EXPECT_THAT(
+      FailureOf({MakeClip("tone.ogg", "-f lavfi -i sine=d=1 -c:a libvorbis"), folder / "no.avi", streamCopy}),
+      HasSubstr("can't hold vorbis"));
   const std::string source = CountingFilm("pcm.mov", 8, "-c:a pcm_s16le");
   for (const auto& [name, reason] : {std::pair("no.ts", "can't hold pcm_s16le"),
                                      {"no.mpg", "can't hold h264"},

@@ -52,6 +52,8 @@ bool Holds(const AVOutputFormat* format, const AVCodecParameters& codec) {
   const char* name = avcodec_get_name(codec.codec_id);
   if (av_match_name(format->name, "mp4,ipod,webm"))
     return avformat_query_codec(format, codec.codec_id, FF_COMPLIANCE_NORMAL) != 0;
+  // AVI takes all packets of a sound to be equally long.
+  if (av_match_name(format->name, "avi") && codec.codec_id == AV_CODEC_ID_VORBIS) return false;
   // Pictures without a code would pass for bare pixels.
   if (av_match_name(format->name, "avi") && codec.codec_type == AVMEDIA_TYPE_VIDEO)
     return codec.codec_tag != 0 || codec.codec_id == AV_CODEC_ID_RAWVIDEO ||
