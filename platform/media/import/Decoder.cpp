@@ -62,7 +62,7 @@ void CDecoder::Open() {
   length_ = stream_.rateNum > 0 ? av_rescale(ticksPerSecond, stream_.rateDen, stream_.rateNum) : 0;
   fresh_ = true;
   draining_ = found_ = timed_ = waiting_ = lost_ = false;
-  shift_ = 0;
+  shift_ = nearest_ = 0;
 }
 
 const AVFrame* CDecoder::Next() {
@@ -89,11 +89,22 @@ const AVFrame* CDecoder::Decode() {
       ++failures;
     } else {
       draining_ = !waiting_ && !ReadPacket();
+      codec_->skip_frame = !draining_ && IsPassedOver() ? AVDISCARD_NONREF : AVDISCARD_DEFAULT;
       avcodec_send_packet(codec_.get(), draining_ ? nullptr : packet_.get());
       waiting_ = false;
     }
   }
   return nullptr;
+}
+
+// On the way to a time that was sought: a later picture came already, which is not beyond that time either.
+// Only where every packet is one picture with a true stamp, and the codec tells which no other refers to.
+bool CDecoder::IsPassedOver() {
+  if (codec_->codec_id != AV_CODEC_ID_H264 || !film_->selfDescribing || film_->interlaced) return false;
+  const int64_t time = FilmTime(packet_->pts, codec_->pkt_timebase, film_->origin);
+  if (time == AV_NOPTS_VALUE || time > sought_) return false;
+  nearest_ = std::max(nearest_, time);
+  return time < nearest_;
 }
 
 // False at the end of the file.
@@ -141,6 +152,7 @@ int64_t CDecoder::Straighten(int64_t time) const {
 
 void CDecoder::Seek(int64_t time) {
   found_ = false;
+  sought_ = time;
   if (fresh_ && time <= 0) return;
   const int64_t runUp = codec_->codec_type == AVMEDIA_TYPE_AUDIO ? soundRunUp : 0;
   if (film_->entersRoughly && codec_->codec_type == AVMEDIA_TYPE_AUDIO) return ReadUpTo(time - runUp);
@@ -192,7 +204,7 @@ void CDecoder::Forget() {
   avcodec_flush_buffers(codec_.get());
   draining_ = timed_ = waiting_ = false;
   lost_ = true;
-  shift_ = 0;
+  shift_ = nearest_ = 0;
 }
 
 // Many files are entered between two key pictures. False when the next one comes too late.

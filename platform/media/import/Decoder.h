@@ -17,12 +17,14 @@ class CDecoder {
   int64_t GetTime() const { return time_; }      // of that frame, in ticks from the film's first instant
   int64_t GetLength() const { return length_; }  // as the file says, ticks
 
-  // Next will begin at or before the time, or at the stream's first frame.
+  // Next will begin at or before the time, or at the stream's first frame. Pictures before the one
+  // on screen at that time may be left out.
   void Seek(int64_t time);
 
  private:
   void Open();
   const AVFrame* Decode();
+  bool IsPassedOver();  // the picture of packet_
   bool ReadPacket();
   void ReadUpTo(int64_t time);
   bool Position(int64_t time);
@@ -40,14 +42,15 @@ class CDecoder {
   AVOwned<AVCodecContext> codec_;
   AVOwned<AVPacket> packet_;
   AVOwned<AVFrame> frame_;
-  bool fresh_ = true;              // nothing was read since opening
-  bool found_ = false;             // Seek has decoded the frame that Next returns
-  bool waiting_ = false;           // packet_ is the next one to decode
-  bool draining_ = false;          // the file is read, the decoder holds the last frames
-  int64_t time_ = 0, length_ = 0;  // of the last frame
-  int64_t shift_ = 0;              // what the clock leapt by, on the way from the last seek
-  bool timed_ = false;             // time_ is known
-  bool lost_ = false;              // since a seek only a stamp can tell the time
+  bool fresh_ = true;                 // nothing was read since opening
+  bool found_ = false;                // Seek has decoded the frame that Next returns
+  bool waiting_ = false;              // packet_ is the next one to decode
+  bool draining_ = false;             // the file is read, the decoder holds the last frames
+  int64_t time_ = 0, length_ = 0;     // of the last frame
+  int64_t shift_ = 0;                 // what the clock leapt by, on the way from the last seek
+  int64_t sought_ = 0, nearest_ = 0;  // the last seek's time; the latest packet so far that is not beyond
+  bool timed_ = false;                // time_ is known
+  bool lost_ = false;                 // since a seek only a stamp can tell the time
 };
 
 }  // namespace AVBased
