@@ -4,6 +4,7 @@
 
 #include <QCoreApplication>
 #include <algorithm>
+#include <future>
 #include <mutex>
 
 namespace {
@@ -18,16 +19,26 @@ struct SDL {
     SDL_SetHint(SDL_HINT_AUDIO_DEVICE_APP_NAME, QCoreApplication::applicationName().toUtf8());
     started = SDL_InitSubSystem(SDL_INIT_AUDIO) == 0;
   }
-  ~SDL() { SDL_Quit(); }
+  ~SDL() {
+    closing = {};
+    SDL_Quit();
+  }
   bool started;
+  std::mutex mutex;           // of opening and closing
+  std::future<void> closing;  // of the last device; letting go of it waits
 };
+
+SDL& GetSDL() {
+  static SDL sdl;
+  return sdl;
+}
 
 }  // namespace
 
 CSoundOutput::CSoundOutput() {
-  static std::mutex opening;
-  const std::lock_guard lock(opening);
-  static const SDL sdl;
+  SDL& sdl = GetSDL();
+  const std::lock_guard lock(sdl.mutex);
+  sdl.closing = {};  // some sound cards open only once
   if (!sdl.started) return;
   SDL_AudioSpec format{};
   format.freq = rate;
@@ -37,8 +48,17 @@ CSoundOutput::CSoundOutput() {
   device_ = SDL_OpenAudioDevice(nullptr, 0, &format, nullptr, 0);
 }
 
+// Closing sleeps for up to three blocks of sound, which would be added to the wait for whatever plays next.
 CSoundOutput::~CSoundOutput() {
-  if (device_) SDL_CloseAudioDevice(device_);
+  if (device_) {
+    SDL_PauseAudioDevice(device_, 1);
+    SDL& sdl = GetSDL();
+    const std::lock_guard lock(sdl.mutex);
+    sdl.closing = std::async(std::launch::async, [device = device_] {
+      SDL_CloseAudioDevice(device);
+      SDL_TLSCleanup();
+    });
+  }
   SDL_TLSCleanup();
 }
 
