@@ -1,7 +1,9 @@
 #include "SourceDataWidget/VImportDialog.h"
 
+#include <QApplication>
 #include <QLabel>
 #include <QPainter>
+#include <QTimer>
 
 #include "QtBased/windows/VFloatingDialog.h"
 
@@ -37,6 +39,16 @@ VImportDialog::VImportDialog(QWidget* parent)
   m_ground->lower();
 
   setLabel(new PathLabel);
+}
+
+// After a short import it is gone before the window manager has shown it. Qt then goes on taking it for the
+// active window, and no key works in the main one.
+bool VImportDialog::event(QEvent* event) {
+  if (event->type() == QEvent::WindowActivate || event->type() == QEvent::Hide)
+    QTimer::singleShot(0, this, [this] {
+      if (isHidden() && QApplication::activeWindow() == this) QApplication::setActiveWindow(parentWidget());
+    });
+  return QProgressDialog::event(event);
 }
 
 void VImportDialog::resizeEvent(QResizeEvent* event) {

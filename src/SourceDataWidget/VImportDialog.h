@@ -12,6 +12,7 @@ class VImportDialog final : public QProgressDialog {
   explicit VImportDialog(QWidget* parent);
 
  protected:
+  bool event(QEvent* event) override;
   void resizeEvent(QResizeEvent* event) override;
 
  private:
