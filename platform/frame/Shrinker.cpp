@@ -5,10 +5,11 @@
 #include <cstddef>
 #include <cstring>
 
-#if defined(__x86_64__) && !defined(__SANITIZE_THREAD__)  // which is not ready when the loader chooses
-#define ALSO_FOR_AVX2 __attribute__((target_clones("avx2", "default")))
+// The thread sanitizer is not ready when the loader chooses, and clang 16 can't choose by a level.
+#if defined(__x86_64__) && !defined(__SANITIZE_THREAD__) && !defined(__clang__)
+#define ALSO_FOR_AVX __attribute__((target_clones("arch=x86-64-v4", "avx2", "default")))
 #else
-#define ALSO_FOR_AVX2
+#define ALSO_FOR_AVX
 #endif
 
 // Processors mix whole rows fast, and neighbours within a row slowly. So a band of rows is mixed, turned on
@@ -30,10 +31,12 @@ double Bicubic(double x) {
 }
 
 // One row of at least `lanes` pixels from `taps` rows.
-ALSO_FOR_AVX2 void Mix(const uint8_t* from, std::ptrdiff_t stride, const int16_t* weights, int taps,
-                       uint8_t* __restrict to, int count) {
+ALSO_FOR_AVX void Mix(const uint8_t* from, std::ptrdiff_t stride, const int16_t* weights, int taps,
+                      uint8_t* __restrict to, int count) {
   for (int next = 0; next < count; next += lanes) {
     const int at = std::min(next, count - lanes);
+    // The picture is in no cache, and processors don't foresee a walk along several rows at once.
+    for (const int ahead : {2, 3}) __builtin_prefetch(from + (taps + ahead) * stride + at);
     int16_t sums[lanes];  // around grey
     std::fill_n(sums, lanes, (1 << (bits - 1)) - (128 << bits));
     for (int tap = 0; tap < taps; ++tap)
@@ -46,8 +49,8 @@ ALSO_FOR_AVX2 void Mix(const uint8_t* from, std::ptrdiff_t stride, const int16_t
 }
 
 // Rows become columns; there are at least a tile of both.
-ALSO_FOR_AVX2 void Turn(const uint8_t* from, std::ptrdiff_t fromStride, int width, int height, uint8_t* to,
-                        std::ptrdiff_t toStride) {
+ALSO_FOR_AVX void Turn(const uint8_t* from, std::ptrdiff_t fromStride, int width, int height, uint8_t* to,
+                       std::ptrdiff_t toStride) {
   using Row = uint8_t __attribute__((vector_size(tile)));
   for (int top = 0; top < height; top += tile)
     for (int left = 0; left < width; left += tile) {

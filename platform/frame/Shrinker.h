@@ -7,8 +7,8 @@
 
 namespace AVBased {
 
-// Makes 8-bit 4:2:0 pictures smaller, as FFmpeg's bicubic scaler does, in half of its time: that is most
-// of what a disc costs beside its codecs. One thread at a time.
+// Makes 8-bit 4:2:0 pictures smaller, as FFmpeg's bicubic scaler does, in a fraction of its time. One thread
+// at a time.
 class KAVRO_API CShrinker {
  public:
   struct Size {

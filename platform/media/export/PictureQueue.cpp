@@ -126,7 +126,7 @@ void CPictureQueue::Put(IRawVideoFrame* frame, long long place) {
   std::unique_ptr<CRawVideoFrame> copy = decoded ? nullptr : Copy(frame);
   std::unique_lock lock(mutex_);
   // Large pictures wait only for a thread; small ones also bridge the time that the encoder thinks.
-  changed_.wait(lock, [&] {
+  hasRoom_.wait(lock, [&] {
     return cancelled_ || (entries_.size() - unscaled_ < 2 && entries_.size() < 8 * threads_.size());
   });
   if (cancelled_) return;
@@ -134,23 +134,23 @@ void CPictureQueue::Put(IRawVideoFrame* frame, long long place) {
   entry.decoded = std::move(decoded);
   entry.frame = std::move(copy);
   entry.picture.place = place;
-  changed_.notify_all();
+  hasWork_.notify_one();
 }
 
 void CPictureQueue::Stop(bool CPictureQueue::*how) {
   std::lock_guard lock(mutex_);
   this->*how = true;
-  changed_.notify_all();
+  for (std::condition_variable* waiters : {&hasRoom_, &hasWork_, &hasPicture_}) waiters->notify_all();
 }
 
 std::optional<CPictureQueue::Picture> CPictureQueue::Take() {
   std::unique_lock lock(mutex_);
-  changed_.wait(lock, [&] { return cancelled_ || (entries_.empty() ? ended_ : entries_.front().ready); });
+  hasPicture_.wait(lock, [&] { return cancelled_ || (entries_.empty() ? ended_ : entries_.front().ready); });
   if (cancelled_ || entries_.empty()) return std::nullopt;
   Entry entry = std::move(entries_.front());
   entries_.pop_front();
   --unscaled_;
-  changed_.notify_all();
+  hasRoom_.notify_one();
   if (entry.failure) std::rethrow_exception(entry.failure);
   return std::move(entry.picture);
 }
@@ -161,10 +161,10 @@ void CPictureQueue::Scale() {
   AVOwned<SwsContext> scaler;
   std::unique_lock lock(mutex_);
   for (;;) {
-    changed_.wait(lock, [&] { return cancelled_ || ended_ || unscaled_ < entries_.size(); });
+    hasWork_.wait(lock, [&] { return cancelled_ || ended_ || unscaled_ < entries_.size(); });
     if (cancelled_ || unscaled_ == entries_.size()) return;
     Entry& entry = entries_[unscaled_++];
-    changed_.notify_all();
+    hasRoom_.notify_one();
     lock.unlock();
     try {
       if (entry.decoded) {
@@ -182,7 +182,7 @@ void CPictureQueue::Scale() {
     lock.lock();
     if (entry.frame) spare_.push_back(std::move(entry.frame));
     entry.ready = true;
-    changed_.notify_all();
+    hasPicture_.notify_one();
   }
 }
 

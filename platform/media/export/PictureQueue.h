@@ -56,7 +56,8 @@ class CPictureQueue {
   std::unique_ptr<AVBufferPool, EndPool> pool_;
   std::vector<std::unique_ptr<CRawVideoFrame>> spare_;
   std::mutex mutex_;  // of all below, and of the spare frames
-  std::condition_variable changed_;
+  // Apart, so that a picture wakes only the thread that it concerns.
+  std::condition_variable hasRoom_, hasWork_, hasPicture_;
   std::deque<Entry> entries_;  // a deque keeps its entries in place while others come and go
   size_t unscaled_ = 0;        // the first one that no thread has taken yet
   bool ended_ = false, cancelled_ = false;
