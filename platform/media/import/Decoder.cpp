@@ -103,7 +103,8 @@ bool CDecoder::IsPassedOver() {
   if (codec_->codec_id != AV_CODEC_ID_H264 || !film_->selfDescribing || film_->interlaced) return false;
   const int64_t time = FilmTime(packet_->pts, codec_->pkt_timebase, film_->origin);
   if (time == AV_NOPTS_VALUE || time > sought_) return false;
-  nearest_ = std::max(nearest_, time);
+  // What an edit list hides never comes on screen, so it takes no other picture's place.
+  if (!(packet_->flags & AV_PKT_FLAG_DISCARD)) nearest_ = std::max(nearest_, time);
   return time < nearest_;
 }
 

@@ -110,3 +110,41 @@ TEST(FFImporter, SeeksToExactlyThatPictureAndSound) {
     }
   }
 }
+
+// On its way a seek leaves out pictures of H.264, which must never be the one that it is after.
+TEST(FFImporter, SeeksToEveryPictureWhateverOrderTheyAreStoredIn) {
+  const std::string film = "-f lavfi -i testsrc2=s=160x120:r=30000/1001:d=4 -f lavfi -i sine=d=5 ",
+                    deep = "-c:v libx264 -g 45 -x264-params bframes=7:b-adapt=0:b-pyramid=normal",
+                    uneven = "-vf \"select='lt(mod(n*n,7),3)'\" -vsync vfr ";
+  const std::string open = MakeClip("deep.mp4", film + deep + ":open-gop=1");
+  // Cut as phones do it: the pictures stay in the file, and its edit list hides them.
+  const std::string shortened = MakeClip("shortened.mp4", film + deep);
+  {
+    std::fstream file(shortened, std::ios::in | std::ios::out | std::ios::binary);
+    const std::string bytes(std::istreambuf_iterator<char>(file), {});
+    file.seekp(static_cast<std::streamoff>(bytes.find("elst", bytes.rfind("moov")) + 12));
+    file.write("\0\0\x0A\xC8", 4);  // 2760 ms
+  }
+  for (const std::string& path :
+       {open, shortened, MakeClip("late.mp4", "-ss 0.7 -i " + open + " -c copy"),
+        MakeClip("deep.mkv", "-i " + open + " -c copy"), MakeClip("uneven.mov", film + uneven + deep),
+        MakeClip("uneven.mkv", film + uneven + deep)}) {
+    SCOPED_TRACE(path);
+    const Owned<IAVSource> source = OpenSource(path);
+    ASSERT_TRUE(source);
+    std::map<int, uint64_t> pictures;
+    IRawAudioFrame* audio;
+    IRawVideoFrame* video;
+    while (source->ReadFrame(&audio, &video, nullptr, dtVideo))
+      if (video) pictures[video->GetTimeStamp()] = Hash(video);
+    for (int ms = 0; ms < source->GetDuration(); ms += 97) {
+      source->Seek(static_cast<unsigned>(ms));
+      auto shown = pictures.upper_bound(ms);
+      if (shown != pictures.begin()) --shown;
+      for (int i = 0; i < 3 && shown != pictures.end(); ++i, ++shown) {
+        ASSERT_TRUE(source->ReadFrame(&audio, &video, nullptr, dtVideo)) << ms;
+        EXPECT_EQ(Hash(video), shown->second) << ms << " and " << i;
+      }
+    }
+  }
+}
