@@ -1,9 +1,8 @@
 #include "SourceDataWidget/VImportDialog.h"
 
-#include <QApplication>
 #include <QLabel>
 #include <QPainter>
-#include <QTimer>
+#include <QWindow>
 
 #include "QtBased/windows/VFloatingDialog.h"
 
@@ -41,14 +40,11 @@ VImportDialog::VImportDialog(QWidget* parent)
   setLabel(new PathLabel);
 }
 
-// After a short import it is gone before the window manager has shown it. Qt then goes on taking it for the
-// active window, and no key works in the main one.
-bool VImportDialog::event(QEvent* event) {
-  if (event->type() == QEvent::WindowActivate || event->type() == QEvent::Hide)
-    QTimer::singleShot(0, this, [this] {
-      if (isHidden() && QApplication::activeWindow() == this) QApplication::setActiveWindow(parentWidget());
-    });
-  return QProgressDialog::event(event);
+// After a short import it is hidden before the window manager has shown it. If its window lived on, Qt would
+// go on taking that for the active one, and no key would work in the main window.
+void VImportDialog::setVisible(bool visible) {
+  QProgressDialog::setVisible(visible);
+  if (!visible && windowHandle()) windowHandle()->destroy();
 }
 
 void VImportDialog::resizeEvent(QResizeEvent* event) {

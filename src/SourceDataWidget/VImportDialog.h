@@ -11,8 +11,9 @@ class VImportDialog final : public QProgressDialog {
  public:
   explicit VImportDialog(QWidget* parent);
 
+  void setVisible(bool visible) override;
+
  protected:
-  bool event(QEvent* event) override;
   void resizeEvent(QResizeEvent* event) override;
 
  private:
