@@ -15,7 +15,6 @@
 #include "ProjectData/ItemHelpers.h"
 #include "ProjectData/ListHelpers.h"
 #include "QtBased/DevUtils/Pictures.h"
-#include "avsrcutils/CSourceURL.h"
 
 void count_source_duration::operator()(IRZSourceItem* item) const {
   if (!item) return;
@@ -351,9 +350,9 @@ void CRZTitleItem::updateChapterQvlFile() {
   if (m_chapters.empty()) return;
   Guard([&] {
     CTimelineWriter timeline(m_manager);
-    AVBased::CSourceURL url(m_qvl.Path().toStdString());
-    url.SetParam("acuracy_seek", "1");
-    const std::string source = url.GetURL();
+    // Not by CSourceURL: the file may not be written yet, and a "?" in its folder's name would then end the
+    // path.
+    const std::string source = m_qvl.Path().toStdString() + "?acuracy_seek=1";
     for (size_t i = 0; i < m_chapters.size(); ++i) {
       AVBased::SEItemInfo info;
       info.source = source.c_str();
