@@ -55,7 +55,7 @@ class Clip {
   int GetOpacity(int ms) const;
 
   IAVManager* const manager_;
-  const std::string standIn_;  // a picture file, or empty
+  const std::string standIn_;  // a file whose first picture is taken, or empty
   ClipReader reader_;
   FrameScaler scaler_;
   QImage picture_;

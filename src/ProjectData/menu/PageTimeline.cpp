@@ -54,6 +54,7 @@ class CPageTimelines {
 
   void Add(const CRZMenuVisibleElem* elem);
   void AddThumbnail(const CRZMenuThumbnail& thumbnail, int layer);
+  QString InPageShape(const QString& picture);
   void AddText(const CRZMenuText& text, int layer, const CRZMenuVisibleElem* elem);
   void AddRow(Row row);
 
@@ -127,9 +128,32 @@ void CPageTimelines::AddThumbnail(const CRZMenuThumbnail& thumbnail, int layer) 
                  1);
   const CRZMenuMaskItem& mask = *thumbnail.GetMaskItem();
   Row row{source, layer, mask.WindowIn(thumbnail.GetElemRect()), &thumbnail, true, mask.GetMaskFilePath()};
-  if (thumbnail.GetThumbnailType() <= CRZMenuThumbnail::e_VideoPortion)
+  if (!thumbnail.IsCustomized())
+    row.standIn = InPageShape(thumbnail.GetThumbnailPicPath());
+  else if (thumbnail.GetThumbnailType() == CRZMenuThumbnail::e_VideoPortion)
     row.standIn = thumbnail.GetThumbnailPicPath();
   AddRow(row);
+}
+
+// Between the black bars that its title has. A timeline, because that is written much quicker than a picture.
+QString CPageTimelines::InPageShape(const QString& picture) {
+  const QSize size = GetPictureSize(picture);
+  if (size.isEmpty()) return {};
+  const QSize bar = (m_page.GetPageSize().scaled(size, Qt::KeepAspectRatioByExpanding) - size) / 2;
+  if (bar.width() < 2 && bar.height() < 2) return picture;
+  const std::string path = picture.toStdString();
+  AVBased::SEItemInfo info;
+  info.source = path.c_str();
+  info.source_importer = pictures;
+  info.trim_end = msPerFrame;
+  info.pad_left = info.pad_right = bar.width();
+  info.pad_top = info.pad_bottom = bar.height();
+  CTimelineWriter timeline(m_manager);
+  timeline->SetTimeLineMode(AVBased::tmVideoOnly);
+  timeline.AddItem(info);
+  const QString framed = NewPart(".qvl");
+  timeline.Save(framed);
+  return framed;
 }
 
 // Drawn as the editor draws it, letters that reach out of their lines included.

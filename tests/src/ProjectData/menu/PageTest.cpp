@@ -152,6 +152,21 @@ TEST_F(MenuPage, PlaysOnlyTheChosenPortionOfAFilm) {
     EXPECT_THAT(PictureOf(loop, ms).pixelColor(200, 200), Is(blue)) << ms;
 }
 
+TEST_F(MenuPage, GivesAnUprightTitlesStandInTheBarsOfTheTitle) {
+  auto* thumbnail = Add<CRZMenuThumbnail>({100, 100, 200, 150});
+  thumbnail->SetDefaultContent(CRZMenuThumbnail::e_TitleContent, Plain(green, {271, 480}), TwoColours(), 2);
+  page_.UpdateQvlFile();
+  QFile loop(page_.GetMovie()->GetQvlFilePath());
+  ASSERT_TRUE(loop.open(QIODevice::ReadOnly));
+  const QByteArray named = loop.readAll().split('?').last().split('"').first().split('=').last();
+  const Owned<AVBased::IAVSource> standIn(Manager()->CreateSource(
+      QByteArray::fromPercentEncoding(named), nullptr, nullptr, nullptr, nullptr, nullptr));
+  ASSERT_TRUE(standIn);
+  const QImage picture = PictureOf(standIn.get(), 0).scaled(100, 100);
+  EXPECT_THAT(picture.pixelColor(20, 50), Is(Qt::black));
+  EXPECT_THAT(picture.pixelColor(50, 5), Is(green));
+}
+
 TEST_F(MenuPage, TintsOnlyWhatItsThumbnailsShow) {
   SetBackground(Plain(blue), e_Picture);
   AddThumbnail(Plain(red));
