@@ -58,8 +58,15 @@ TEST(StreamCopy, IsInSyncInAVIWhichOnlyCountsItsSound) {
   }
   ASSERT_TRUE(Finishes({xvid, dest, streamCopy}));
   EXPECT_THAT(Probe(dest, "v", "stream=avg_frame_rate"), ElementsAre("25/1"));
-  EXPECT_THAT(FailureOf({CountingFilm("late-sound.mkv", 8, "-af atrim=start=2"), dest, streamCopy}),
+  for (const std::string codec : {"aac", "ac3", "mp3", "pcm_s16le"}) {
+    const std::string late = CountingFilm("late-" + codec + ".mkv", 8, "-af atrim=start=0.5 -c:a " + codec);
+    ASSERT_TRUE(Finishes({late, dest, streamCopy})) << codec;
+    EXPECT_NEAR(OutOfSync(dest, 100), 0, 0.005) << codec;
+  }
+  EXPECT_THAT(FailureOf({CountingFilm("late-sound.mkv", 8, "-af atrim=start=6"), dest, streamCopy}),
               HasSubstr("begins late"));
+  ASSERT_TRUE(Finishes({CountingFilm("adpcm.avi", 8, "-c:v mjpeg -c:a adpcm_ima_wav"), dest, streamCopy}));
+  EXPECT_NEAR(std::stod(Probe(dest, "a", "packet=pts_time").back()), 8, 0.1);
 }
 
 TEST(StreamCopy, KeepsOpusInSync) {

@@ -155,6 +155,24 @@ TEST(MultiStream, CopiedSoundDoesNotFallBehindFromJointToJoint) {
   EXPECT_NEAR(OutOfSync(task.dest, 125), 0, 0.02);
 }
 
+TEST(MultiStream, CopiedSoundThatEndsEarlyOrInMidPacketKeepsUpFromJointToJoint) {
+  const std::string streams = "?movieid=0&vstreamid=0&compress=1&astreamid=1&compress=1";
+  for (const std::string end : {"1.7", "2.01"}) {
+    const std::string clip = CountingFilm("sound" + end + ".mp4", 8, "-vf trim=end=2 -af atrim=end=" + end);
+    std::vector<Clip> clips(4, {clip + streams});
+    clips.push_back({CountingFilm("count.mp4") + streams});
+    for (const char* name : {"film.mp4", "film.avi"}) {
+      SCOPED_TRACE(end + name);
+      const Folder folder;
+      const Task task{folder / "film.qvl", folder / name,
+                      Streams("<VideoParam Remux='1'/><AudioParam Remux='1'/>")};
+      SaveTimeline(task.source, clips);
+      ASSERT_TRUE(Finishes(task));
+      EXPECT_NEAR(OutOfSync(task.dest, 125), 0, 0.02);
+    }
+  }
+}
+
 TEST(MultiStream, LeavesOutWhatACopiedRecordingMakesFromPicturesBeforeItsStart) {
   const Folder folder;
   const std::string whole =

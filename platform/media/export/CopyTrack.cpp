@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "media/export/Joint.h"
+#include "media/export/Silence.h"
 #include "media/export/Units.h"
 #include "media/import/Film.h"
 
@@ -14,6 +15,13 @@ static_assert(noAudioTime == AV_NOPTS_VALUE);
 
 const SFilePacket* FilePacketOf(ICompressedFrame* frame) {
   return static_cast<const SFilePacket*>(frame->GetInterface(filePacketName));
+}
+
+// In ticks. Files tell a shorter one for the last packet, but in the middle of a sound all of it is heard.
+int64_t HeardLength(const AVPacket* sound, AVCodecParameters* codec) {
+  const int samples = av_get_audio_frame_duration2(codec, sound->size);
+  return samples > 0 && codec->sample_rate > 0 ? av_rescale(samples, ticksPerSecond, codec->sample_rate)
+                                               : sound->duration;
 }
 
 void PutHeaderInto(AVPacket* key, const AVCodecParameters& codec) {
@@ -54,11 +62,31 @@ const CStreamDescription* DescriptionOf(ICompressedFrame* frame) {
 CCopyTrack::CCopyTrack(COutput& output, std::shared_ptr<const CStreamDescription> source)
     : output_(output), source_(std::move(source)), stream_(output.Add(*source_)) {}
 
+// Players that only count the samples would run ahead by each gap.
+void CCopyTrack::FillGap(int64_t until) {
+  constexpr int64_t longestGap =
+      5 * ticksPerSecond;  // the pictures beside a longer one may be written by now
+  if (until <= end_ || until - end_ > longestGap) return;
+  const AVOwned<AVPacket> silence = SilenceFor(*stream_->codecpar);
+  if (!silence) return;
+  const int64_t length = silence->duration;
+  for (; surplus_ < -length / 2 && end_ < until; end_ += length, surplus_ += length) {
+    const AVOwned<AVPacket> packet = Take(av_packet_clone(silence.get()));
+    packet->pts = packet->dts = end_;
+    output_.Write(packet.get(), ticks, stream_);
+  }
+}
+
 // Where clips are joined, the run-up of the second one's sound lies in the first, and the first one's last
 // packet reaches into the second. Players that only count the samples would fall behind with each joint.
 bool CCopyTrack::IsSurplus(bool newClip) {
-  const int64_t time = packet_->dts, length = packet_->duration;
-  if (newClip && last_ != AV_NOPTS_VALUE) surplus_ = std::max(surplus_ + end_ - time, -length);
+  const int64_t time = packet_->dts, length = HeardLength(packet_.get(), stream_->codecpar);
+  // AVI's sound begins with the file, whatever its stamps say.
+  if (last_ == AV_NOPTS_VALUE ? !output_.TellsWhenToShow() && time > 0 : newClip) {
+    surplus_ += end_ - time;
+    FillGap(time);
+    surplus_ = std::max(surplus_, -length);
+  }
   end_ = time + length;
   const bool early = time <= last_ && last_ - time < ticksPerSecond;
   if (!early && (length == 0 || surplus_ <= length / 2)) return false;

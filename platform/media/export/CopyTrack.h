@@ -17,6 +17,7 @@ class CCopyTrack {
   void Write(ICompressedFrame* frame);  // throws for one that the stream's decoder couldn't take
 
  private:
+  void FillGap(int64_t until);
   bool IsSurplus(bool newClip);
 
   COutput& output_;

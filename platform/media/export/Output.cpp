@@ -179,6 +179,9 @@ AVStream* COutput::Add(const CStreamDescription& copied) {
   // The code of one kind of file may mean nothing in another.
   AVCodecParameters& codec = *stream->codecpar;
   if (av_codec_get_id(context_->oformat->codec_tag, codec.codec_tag) != codec.codec_id) codec.codec_tag = 0;
+  // Else AVI times the blocks of ADPCM by a bit rate that files often tell wrongly.
+  if (codec.frame_size == 0 && av_strstart(avcodec_get_name(codec.codec_id), "adpcm_", nullptr))
+    codec.frame_size = av_get_audio_frame_duration2(&codec, codec.block_align);
   // AVI's usual one promises start codes.
   if (!TellsWhenToShow() && codec.codec_id == AV_CODEC_ID_H264 && LengthBytes(codec) > 0)
     codec.codec_tag = MKTAG('a', 'v', 'c', '1');
