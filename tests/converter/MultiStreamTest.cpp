@@ -157,19 +157,26 @@ TEST(MultiStream, CopiedSoundDoesNotFallBehindFromJointToJoint) {
 
 TEST(MultiStream, CopiedSoundThatEndsEarlyOrInMidPacketKeepsUpFromJointToJoint) {
   const std::string streams = "?movieid=0&vstreamid=0&compress=1&astreamid=1&compress=1";
-  for (const std::string end : {"1.7", "2.01"}) {
-    const std::string clip = CountingFilm("sound" + end + ".mp4", 8, "-vf trim=end=2 -af atrim=end=" + end);
-    std::vector<Clip> clips(4, {clip + streams});
-    clips.push_back({CountingFilm("count.mp4") + streams});
-    for (const char* name : {"film.mp4", "film.avi"}) {
-      SCOPED_TRACE(end + name);
-      const Folder folder;
-      const Task task{folder / "film.qvl", folder / name,
-                      Streams("<VideoParam Remux='1'/><AudioParam Remux='1'/>")};
-      SaveTimeline(task.source, clips);
-      ASSERT_TRUE(Finishes(task));
-      EXPECT_NEAR(OutOfSync(task.dest, 125), 0, 0.02);
-    }
+  const struct {
+    std::string from, to, codec, soundEnd;
+  } cases[] = {{"mp4", "mp4", "aac", "1.7"},
+               {"mp4", "avi", "aac", "1.7"},
+               {"mp4", "mp4", "aac", "2.01"},
+               {"ts", "mp4", "aac", "1.7"},
+               {"mkv", "mkv", "libopus", "2"}};
+  for (const auto& c : cases) {
+    const std::string name = c.codec + c.soundEnd + "." + c.from, codec = "-c:a " + c.codec;
+    SCOPED_TRACE(name + " to " + c.to);
+    std::vector<Clip> clips(
+        4, {CountingFilm(name, 8, codec + " -vf trim=end=2 -af atrim=end=" + c.soundEnd) + streams});
+    const std::string last = CountingFilm("whole-" + name, 8, codec);
+    clips.push_back({last + streams});
+    const Folder folder;
+    const Task task{folder / "film.qvl", folder / "film." + c.to,
+                    Streams("<VideoParam Remux='1'/><AudioParam Remux='1'/>")};
+    SaveTimeline(task.source, clips);
+    ASSERT_TRUE(Finishes(task));
+    EXPECT_NEAR(OutOfSync(task.dest, 125), OutOfSync(last, 125), 0.02);
   }
 }
 

@@ -7,6 +7,10 @@
 #include "media/export/Units.h"
 #include "media/import/Film.h"
 
+extern "C" {
+#include <libavutil/intreadwrite.h>
+}
+
 namespace AVBased {
 
 namespace {
@@ -15,13 +19,6 @@ static_assert(noAudioTime == AV_NOPTS_VALUE);
 
 const SFilePacket* FilePacketOf(ICompressedFrame* frame) {
   return static_cast<const SFilePacket*>(frame->GetInterface(filePacketName));
-}
-
-// In ticks. Files tell a shorter one for the last packet, but in the middle of a sound all of it is heard.
-int64_t HeardLength(const AVPacket* sound, AVCodecParameters* codec) {
-  const int samples = av_get_audio_frame_duration2(codec, sound->size);
-  return samples > 0 && codec->sample_rate > 0 ? av_rescale(samples, ticksPerSecond, codec->sample_rate)
-                                               : sound->duration;
 }
 
 void PutHeaderInto(AVPacket* key, const AVCodecParameters& codec) {
@@ -62,12 +59,24 @@ const CStreamDescription* DescriptionOf(ICompressedFrame* frame) {
 CCopyTrack::CCopyTrack(COutput& output, std::shared_ptr<const CStreamDescription> source)
     : output_(output), source_(std::move(source)), stream_(output.Add(*source_)) {}
 
+// Files tell a shorter one for the last packet, but in the middle of a sound all of it is heard.
+int64_t CCopyTrack::HeardLength() const {
+  const int rate = stream_->codecpar->sample_rate;
+  const int samples = av_get_audio_frame_duration2(stream_->codecpar, packet_->size);
+  int64_t length = samples > 0 && rate > 0 ? av_rescale(samples, ticksPerSecond, rate) : packet_->duration;
+  size_t bytes = 0;
+  const uint8_t* skipped = av_packet_get_side_data(packet_.get(), AV_PKT_DATA_SKIP_SAMPLES, &bytes);
+  if (bytes >= 8 && rate > 0 && output_.TellsPadding())
+    length -= av_rescale(AV_RL32(skipped + 4), ticksPerSecond, rate);
+  return std::max<int64_t>(length, 0);
+}
+
 // Players that only count the samples would run ahead by each gap.
 void CCopyTrack::FillGap(int64_t until) {
-  constexpr int64_t longestGap =
-      5 * ticksPerSecond;  // the pictures beside a longer one may be written by now
+  // The pictures beside a longer one may be in the file by now.
+  constexpr int64_t longestGap = 5 * ticksPerSecond;
   if (until <= end_ || until - end_ > longestGap) return;
-  const AVOwned<AVPacket> silence = SilenceFor(*stream_->codecpar);
+  const AVOwned<AVPacket> silence = SilenceFor(source_->GetCodec());
   if (!silence) return;
   const int64_t length = silence->duration;
   for (; surplus_ < -length / 2 && end_ < until; end_ += length, surplus_ += length) {
@@ -80,7 +89,7 @@ void CCopyTrack::FillGap(int64_t until) {
 // Where clips are joined, the run-up of the second one's sound lies in the first, and the first one's last
 // packet reaches into the second. Players that only count the samples would fall behind with each joint.
 bool CCopyTrack::IsSurplus(bool newClip) {
-  const int64_t time = packet_->dts, length = HeardLength(packet_.get(), stream_->codecpar);
+  const int64_t time = packet_->dts, length = HeardLength();
   // AVI's sound begins with the file, whatever its stamps say.
   if (last_ == AV_NOPTS_VALUE ? !output_.TellsWhenToShow() && time > 0 : newClip) {
     surplus_ += end_ - time;

@@ -17,6 +17,7 @@ class CCopyTrack {
   void Write(ICompressedFrame* frame);  // throws for one that the stream's decoder couldn't take
 
  private:
+  int64_t HeardLength() const;  // of the packet of sound, ticks
   void FillGap(int64_t until);
   bool IsSurplus(bool newClip);
 

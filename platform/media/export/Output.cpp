@@ -144,6 +144,8 @@ bool COutput::IsBroadcast() const {
 
 bool COutput::TellsWhenToShow() const { return !av_match_name(context_->oformat->name, "avi"); }
 
+bool COutput::TellsPadding() const { return av_match_name(context_->oformat->name, "matroska,webm"); }
+
 bool COutput::TakesUnevenPictures() const {
   return av_match_name(context_->oformat->name, "mp4,mov,ipod,3gp,matroska,flv,mpegts");
 }

@@ -28,6 +28,7 @@ class COutput {
 
   bool IsBroadcast() const;  // MPEG's streams have no header: all that a decoder needs goes with the packets
   bool TellsWhenToShow() const;  // else only when to decode
+  bool TellsPadding() const;     // how much of the end of a packet of sound is not to be heard
   bool TakesUnevenPictures() const;
 
   // All of these before Begin.

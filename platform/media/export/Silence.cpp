@@ -30,11 +30,24 @@ AVOwned<AVCodecContext> EncoderLike(const AVCodecParameters& codec) {
     av_channel_layout_default(&encoder->ch_layout, codec.ch_layout.nb_channels);
   av_opt_set_int(encoder.get(), "reservoir", 0, AV_OPT_SEARCH_CHILDREN);  // MP3 borrows from earlier packets
   if (avcodec_open2(encoder.get(), kind, nullptr) < 0) return nullptr;
-  // These bytes name AAC's profile, rate and channels. Without them each packet has a header.
-  if (codec.codec_id == AV_CODEC_ID_AAC &&
-      (codec.extradata_size < 2 || !std::equal(codec.extradata, codec.extradata + 2, encoder->extradata)))
-    return nullptr;
-  return encoder;
+  if (codec.codec_id != AV_CODEC_ID_AAC) return encoder;
+  // These bytes name AAC's profile, rate and channels.
+  const bool alike = codec.extradata_size < 2
+                         ? codec.profile == FF_PROFILE_AAC_LOW && codec.ch_layout.nb_channels <= 2
+                         : std::equal(codec.extradata, codec.extradata + 2, encoder->extradata);
+  return alike ? std::move(encoder) : nullptr;
+}
+
+// Where a file doesn't tell what kind its AAC is, each packet does.
+void PutADTSHeaderInto(AVPacket* packet, const uint8_t* kind) {
+  constexpr int bytes = 7;
+  const int own = packet->size, all = own + bytes;
+  const int rate = (kind[0] & 7) << 1 | kind[1] >> 7, channels = kind[1] >> 3 & 3;
+  const int header[bytes] = {
+      0xFF, 0xF1, 0x40 | rate << 2, channels << 6 | all >> 11, all >> 3, all << 5 | 0x1F, 0xFC};
+  if (av_grow_packet(packet, bytes) < 0) throw std::bad_alloc();
+  std::copy_backward(packet->data, packet->data + own, packet->data + all);
+  std::ranges::transform(header, packet->data, [](int byte) { return static_cast<uint8_t>(byte); });
 }
 
 }  // namespace
@@ -56,6 +69,8 @@ AVOwned<AVPacket> SilenceFor(const AVCodecParameters& codec) {
       ++packets;
     else if (avcodec_send_frame(encoder.get(), frame.get()) < 0)
       return nullptr;
+  if (codec.codec_id == AV_CODEC_ID_AAC && codec.extradata_size < 2)
+    PutADTSHeaderInto(packet.get(), encoder->extradata);
   packet->duration = av_rescale(frame->nb_samples, ticksPerSecond, codec.sample_rate);
   return packet;
 }
