@@ -210,7 +210,7 @@ void CDiscJob::Measure() {
     };
     pages_ = std::make_unique<CMenuPages>(
         Menus(), CMenuPages::Settings{manager_, profile_.get(), standard_.get(), folder_, &helpers_, &memory_,
-                                      cores_, progress});
+                                      cores_, total, progress});
   });
   for (size_t title = 0; title < titles; ++title) total += pages_->GetLength(title);
   stages_[dsTitles].total = std::max(total, 1.0);

@@ -34,8 +34,10 @@ CMenuPages::CMenuPages(const std::vector<const DiscMenu*>& menus, Settings setti
   for (const DiscMenu* menu : menus) {
     double length = 0;
     for (const DiscPage& page : menu->pages) {
-      length += encoder.GetLength(page.loop) + (page.intro.empty() ? 0 : encoder.GetLength(page.intro));
-      pages_.push_back({&page, lengths_.size(), {}});
+      const double own =
+          encoder.GetLength(page.loop) + (page.intro.empty() ? 0 : encoder.GetLength(page.intro));
+      pages_.push_back({&page, lengths_.size(), own, {}});
+      length += own;
     }
     lengths_.push_back(length);
 
@@ -113,11 +115,17 @@ void CMenuPages::Drop(size_t menu) {
         if (!file.empty()) std::filesystem::remove(settings_.folder + "/" + file, ignored);
 }
 
+// One processor makes a page in the time that all take for a title some seven times as long.
+bool CMenuPages::IsUrgent(const Page& page) const {
+  return page.menu + 1 < lengths_.size() || settings_.titles < 7 * page.length;
+}
+
 PageVideos CMenuPages::Encode(const Page& page, const std::string& name) {
   double reached = 0;
-  // Where there are many pages or films, each has a processor of its own, and needs less memory so.
+  // Where there are many pages or films, or time enough, each has a processor of its own: that takes less
+  // memory and less work.
   const int films = CountFilms(*page.page);
-  const unsigned threads = pages_.size() <= few && films < few ? 2 : 1;
+  const unsigned threads = pages_.size() <= few && films < few && IsUrgent(page) ? 2 : 1;
   const CMemoryBudget::Share memory(*settings_.memory,
                                     pageMegabytes + films * filmMegabytes * static_cast<int>(threads));
   settings_.helpers->ThrowIfCancelled();

@@ -24,6 +24,7 @@ class CMenuPages {
     CHelpers* helpers = nullptr;  // cancelling them ends the work here too
     CMemoryBudget* memory = nullptr;
     unsigned threads = 1;
+    double titles = 0;  // ms of film that are encoded before the last menu is taken
     std::function<void(size_t menu, double ms)> progress;  // film time made; from any thread
   };
 
@@ -41,11 +42,13 @@ class CMenuPages {
   struct Page {
     const DiscPage* page;
     size_t menu;
+    double length;  // ms
     PageVideos videos;
     bool ready = false;
   };
 
   void Work();
+  bool IsUrgent(const Page& page) const;
   PageVideos Encode(const Page& page, const std::string& name);
   void EncodeLoop(const DiscPage& page, const std::string& name, const TimelineEncoder& encoder);
 
