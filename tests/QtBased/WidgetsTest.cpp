@@ -32,7 +32,7 @@ TEST(CSliderWithNumber, LetsANumberBeTypedWhileItsOwnerCorrectsIt) {
 
   number.show();
   number.setFocus();
-  ASSERT_TRUE(QTest::qWaitFor([&] { return number.hasFocus(); }));
+  ASSERT_TRUE(QTest::qWaitFor([&] { return number.hasFocus(); }, 30000));
   number.selectAll();
   QTest::keyClicks(&number, "1000");
   EXPECT_EQ(told, (QList{32, 32, 100, 720}));

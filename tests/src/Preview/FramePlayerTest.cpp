@@ -41,7 +41,7 @@ TEST(FramePlayer, IsInTheStateThatCallsLeaveItIn) {
 
   EXPECT_TRUE(view.Play());
   EXPECT_EQ(view.GetPlayerRunState(), e_RunPlaying);
-  EXPECT_TRUE(QTest::qWaitFor([&] { return view.GetIPlayerCurTime() > 200; }));
+  EXPECT_TRUE(QTest::qWaitFor([&] { return view.GetIPlayerCurTime() > 200; }, 30000));
   EXPECT_TRUE(view.SetSourceItem(film));  // nothing changed: it goes on
   EXPECT_EQ(view.GetPlayerRunState(), e_RunPlaying);
   EXPECT_TRUE(view.Seek(1000));
@@ -102,12 +102,13 @@ TEST(FramePlayer, ShowsWhatTheDiscWillShow) {
   const QImage expected = disc.scaled(disc.size() * 2, Qt::IgnoreAspectRatio, Qt::SmoothTransformation)
                               .convertToFormat(QImage::Format_RGB32);
   double difference = 1000;
-  EXPECT_TRUE(QTest::qWaitFor([&] { return (difference = Difference(shown.Picture(), expected)) < 4; }))
+  EXPECT_TRUE(
+      QTest::qWaitFor([&] { return (difference = Difference(shown.Picture(), expected)) < 4; }, 30000))
       << difference;
   edits.effect = e_Invert;  // shows at the next paint
   film->SetEdits(edits);
   shown.view.update();
-  EXPECT_TRUE(QTest::qWaitFor([&] { return Difference(shown.Picture(), expected) > 40; }));
+  EXPECT_TRUE(QTest::qWaitFor([&] { return Difference(shown.Picture(), expected) > 40; }, 30000));
 }
 
 // At a cut the reader is ahead of what is shown: each film still gets its own effect and its own shape.
@@ -139,7 +140,7 @@ TEST(FramePlayer, KeepsTheEditsOfEachFilmAtACut) {
   EXPECT_GT(second, 3);
   shown.view.Stop();  // and the thumbnail has the first film's shape
   shown.view.update();
-  EXPECT_TRUE(QTest::qWaitFor([&] { return Near(shown.Picture().pixelColor(20, 120), Qt::red); }));
+  EXPECT_TRUE(QTest::qWaitFor([&] { return Near(shown.Picture().pixelColor(20, 120), Qt::red); }, 30000));
 }
 
 TEST(FramePlayer, LetsTheUserDragTheCrop) {

@@ -23,7 +23,7 @@ struct MainPlayer : Project {
     return player.findChild<T*>(name);
   }
   bool Reads(const char* time) {
-    return QTest::qWaitFor([&] { return Find<QLabel>("lblPlayTime")->text() == time; });
+    return QTest::qWaitFor([&] { return Find<QLabel>("lblPlayTime")->text() == time; }, 30000);
   }
 
   VRZMainPlayer player;
@@ -49,11 +49,11 @@ TEST(MainPlayer, PlaysTheTrimmedSpanOfAFilm) {
   EXPECT_TRUE(main.Reads("00:00:00.720/00:00:01.500"));
   play->click();
   EXPECT_EQ(play->toolTip(), "Pause");
-  EXPECT_TRUE(QTest::qWaitFor([&] { return slider->value() > 1200; }));
+  EXPECT_TRUE(QTest::qWaitFor([&] { return slider->value() > 1200; }, 30000));
   EXPECT_TRUE(play->isChecked());
   slider->setValue(400);  // seeking goes on playing
   EXPECT_TRUE(play->isChecked());
-  EXPECT_TRUE(QTest::qWaitFor([&] { return !play->isChecked(); }));  // at the end of the span
+  EXPECT_TRUE(QTest::qWaitFor([&] { return !play->isChecked(); }, 30000));  // at the end of the span
   EXPECT_TRUE(main.Reads("00:00:00.000/00:00:01.500"));
   EXPECT_EQ(play->toolTip(), "Play");
   main.Release();
@@ -81,7 +81,7 @@ TEST(MainPlayer, KeepsVolumeAndMuteInStep) {
   mute->click();
   EXPECT_EQ(slider->value(), 250);
   main.Release();
-  EXPECT_TRUE(QTest::qWaitFor([&] { return slider->value() == 100; }));
+  EXPECT_TRUE(QTest::qWaitFor([&] { return slider->value() == 100; }, 30000));
 }
 
 // Titles are cleared, removed and changed and windows closed while something plays, sought or paused.

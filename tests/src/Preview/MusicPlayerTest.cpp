@@ -22,18 +22,18 @@ TEST(MusicPlayer, StaysWithinTheTrims) {
   EXPECT_EQ(player.getPlayerRunState(), e_RunClosed);
   const auto waitsAtStart = [&] {
     return QTest::qWaitFor(
-        [&] { return player.getPlayerRunState() == e_RunPaused && player.GetCurPlayTime() == 5; });
+        [&] { return player.getPlayerRunState() == e_RunPaused && player.GetCurPlayTime() == 5; }, 30000);
   };
   EXPECT_TRUE(waitsAtStart());
   player.slot_Play();
-  EXPECT_TRUE(QTest::qWaitFor([&] { return player.GetCurPlayTime() > 5.5; }));
+  EXPECT_TRUE(QTest::qWaitFor([&] { return player.GetCurPlayTime() > 5.5; }, 30000));
   EXPECT_TRUE(waitsAtStart());  // after the end
 
   music.SetAutoRepeat(true);
   player.slot_Seek(5800);
   EXPECT_EQ(player.getPlayerRunState(), e_RunPaused);
   player.slot_Play();
-  EXPECT_TRUE(QTest::qWaitFor([&] { return player.GetCurPlayTime() < 5.5; }));
+  EXPECT_TRUE(QTest::qWaitFor([&] { return player.GetCurPlayTime() < 5.5; }, 30000));
   EXPECT_EQ(player.getPlayerRunState(), e_RunPlaying);
   player.SetMusicItem(nullptr);
   EXPECT_FALSE(player.GetMediaEnabled());

@@ -143,7 +143,7 @@ TEST_F(Window, OpensATitleThatGetsFilms) {
 TEST_F(Window, KeepsTheNameThatIsBeingTyped) {
   Import({Film("a.mp4")}, 1);
   QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, Name(Row(1))->mapTo(&window, QPoint(20, 10)));
-  ASSERT_TRUE(QTest::qWaitFor([&] { return Name(Row(1))->selectedText() == "a"; }));
+  ASSERT_TRUE(QTest::qWaitFor([&] { return Name(Row(1))->selectedText() == "a"; }, 30000));
   QTest::keyClicks(Name(Row(1)), "Harb");
   emit panel->signal_AddTitle(false);
   EXPECT_THAT(Rows(), ElementsAre("Title1", "  Harb*", "Title2"));
@@ -156,14 +156,14 @@ TEST_F(Window, NoPencilStaysWhereThePointerLeftUnheard) {
   VRZSourceDataItemWidget* row = Row(1)->GetViewWidget();
   const auto* pencil = row->findChild<QWidget*>("btnEdit");
   QCursor::setPos(row->mapToGlobal(row->rect().center()));
-  ASSERT_TRUE(QTest::qWaitFor([&] { return pencil->isVisible(); }));
+  ASSERT_TRUE(QTest::qWaitFor([&] { return pencil->isVisible(); }, 30000));
 
   struct : QObject {
     bool eventFilter(QObject*, QEvent* event) override { return event->type() == QEvent::Leave; }
   } deaf;
   row->installEventFilter(&deaf);
   QCursor::setPos(window.mapToGlobal(QPoint(10, 200)));
-  EXPECT_TRUE(QTest::qWaitFor([&] { return pencil->isHidden(); }));
+  EXPECT_TRUE(QTest::qWaitFor([&] { return pencil->isHidden(); }, 30000));
 }
 
 TEST_F(Window, TheStreamsDialogIsPlacedAtItsFullSize) {

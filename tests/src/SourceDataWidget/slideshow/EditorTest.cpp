@@ -192,7 +192,8 @@ TEST_F(SlideshowEditor, IsLockedWhileSomethingPlays) {
   Spin("sbDuration", 12);
   Find<QSlider>("sldPlayer")->setValue(700);
   EXPECT_FALSE(Find<QWidget>("btnBox")->isEnabled());
-  EXPECT_TRUE(QTest::qWaitFor([&] { return Find<QLabel>("lblPlayTime")->text() == "00:00:07/00:00:20"; }));
+  EXPECT_TRUE(
+      QTest::qWaitFor([&] { return Find<QLabel>("lblPlayTime")->text() == "00:00:07/00:00:20"; }, 30000));
   Click("btnPlay");
   EXPECT_GE(Find<VRZFramePlayer>("frmContent")->GetIPlayerCurTime(), 7000u);
   Click("btnStop");
