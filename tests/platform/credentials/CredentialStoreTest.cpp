@@ -7,6 +7,11 @@
 #include "platform/ICredentialStore.h"
 #include "platform/Owned.h"
 
+// Only a slow look at the stack sees through GLib, and tells the bus library's own leak from ours.
+extern "C" __attribute__((visibility("default"))) const char* __asan_default_options() {
+  return "fast_unwind_on_malloc=0";
+}
+
 using Store = Owned<ICredentialStore>;
 
 TEST(CredentialStore, KeepsAnItemUntilItIsErased) {
