@@ -18,13 +18,17 @@ __attribute__((visibility("default"))) const char* __tsan_default_suppressions()
          "race:_dl_deallocate_tls\n";
 }
 
-// Now and then GCC 12's takes chance bytes for the size of a plug-in's thread variables, and dies of it.
+__attribute__((visibility("default"))) const char* __lsan_default_suppressions() {
+  return "leak:libfontconfig.so.1\n"
+         "leak:g_strdup\n";  // a name that the bus library keeps
+}
+
+// Now and then GCC 12's take chance bytes for the place of a plug-in's thread variables, and die of it.
 __attribute__((visibility("default"))) const char* __tsan_default_options() {
   return "intercept_tls_get_addr=0";
 }
 
-__attribute__((visibility("default"))) const char* __lsan_default_suppressions() {
-  return "leak:libfontconfig.so.1\n"
-         "leak:g_strdup\n";  // a name that the bus library keeps
+__attribute__((visibility("default"))) const char* __lsan_default_options() {
+  return __tsan_default_options();
 }
 }
