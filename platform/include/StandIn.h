@@ -2,8 +2,8 @@
 
 namespace AVBased {
 
-// The URL of a film that lies over a timeline may name a picture file in this parameter, percent-encoded.
-// A player shows it instead of waiting for the film; whoever writes a film or a disc waits.
+// The URL of a film that lies over a timeline may name a picture or a timeline here, percent-encoded.
+// A player shows its first picture instead of waiting for the film; whoever writes a film or a disc waits.
 inline constexpr const char* standInParam = "stand_in";
 
 }  // namespace AVBased
