@@ -106,7 +106,9 @@ TEST(Player, PlaysEverySampleAndItsPicturesInTime) {
   played.ExpectHeard(0, 2000);
   EXPECT_TRUE(std::is_sorted(played.stamps.begin(), played.stamps.end()));
   std::sort(played.late.begin(), played.late.end());
-  EXPECT_GE(played.late.front(), -2);
+  // The sound device may pull the clock back a little, between a picture falling due and our look at it.
+  EXPECT_GE(played.late.front(), -20);
+  EXPECT_GE(played.late[played.late.size() / 10], -2);
   EXPECT_LE(played.late[played.late.size() / 2], 20);
   EXPECT_EQ(played.shown.front(), 0);
   EXPECT_EQ(played.shown.back(), 49);
