@@ -11,7 +11,7 @@
 
 namespace {
 
-// A splitter asks for its room only when it is shown, and that would reach the window some events later.
+// What a widget asks for would reach the window only some events later.
 void SettleLayouts(QWidget* widget) {
   for (QWidget* child : widget->findChildren<QWidget*>(Qt::FindDirectChildrenOnly)) SettleLayouts(child);
   if (widget->layout()) widget->layout()->activate();
@@ -38,6 +38,11 @@ void VFloatingDialog::showEvent(QShowEvent* event) {
   place_ = pos();
 }
 
+void VFloatingDialog::FitContent() {
+  SettleLayouts(this);
+  adjustSize();
+}
+
 // Each time anew: its size may have changed, and QDialog would leave room for a frame that it doesn't have.
 void VFloatingDialog::takePlace() {
   if (!parentWidget() || isMaximized()) return;
@@ -62,6 +67,13 @@ bool VFloatingDialog::event(QEvent* event) {
 void VFloatingDialog::resizeEvent(QResizeEvent* event) {
   QDialog::resizeEvent(event);
   cutCorners();
+}
+
+// It opens again as it did the first time: not with what was clicked last as its main button.
+void VFloatingDialog::hideEvent(QHideEvent* event) {
+  QWidget* last = event->spontaneous() ? nullptr : focusWidget();
+  if (last) last->clearFocus();
+  QDialog::hideEvent(event);
 }
 
 void VFloatingDialog::changeEvent(QEvent* event) {

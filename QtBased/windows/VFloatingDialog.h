@@ -18,10 +18,12 @@ class VFloatingDialog : public QDialog {
 
  protected:
   QFrame* frame() const { return frame_; }
+  void FitContent();  // after some of it was shown or hidden
 
   bool event(QEvent* event) override;
   void showEvent(QShowEvent* event) override;
   void resizeEvent(QResizeEvent* event) override;
+  void hideEvent(QHideEvent* event) override;
   void changeEvent(QEvent* event) override;
 
  private:

@@ -1,5 +1,6 @@
 #include "OutputWidget/VRZBurnDiscFinishDlg.h"
 
+#include <QMouseEvent>
 #include <QTimer>
 
 #include "Components/disc_burn_utility.h"
@@ -15,6 +16,11 @@ VRZBurnDiscFinishDlg::VRZBurnDiscFinishDlg(QWidget* parent)
   m_ui->setupUi(getContentWidget());
   QMetaObject::connectSlotsByName(this);
   setOnlyCloseButton(true);
+  m_wholes = {{m_ui->frm1, m_ui->btnBurnAgain},
+              {m_ui->frm2, m_ui->btnBurnAnother},
+              {m_ui->frm3, m_ui->btnReturn},
+              {m_ui->lblExit, m_ui->btnExit}};
+  for (QWidget* whole : m_wholes.keys()) whole->installEventFilter(this);
   Retranslate();
 }
 
@@ -57,6 +63,17 @@ void VRZBurnDiscFinishDlg::on_btnExit_clicked() {
     return;
   reject();
   emit signal_Exit();
+}
+
+bool VRZBurnDiscFinishDlg::eventFilter(QObject* watched, QEvent* event) {
+  auto* whole = static_cast<QWidget*>(watched);
+  QToolButton* button = m_wholes.value(whole);
+  if (button && event->type() == QEvent::MouseButtonRelease) {
+    const auto* mouse = static_cast<QMouseEvent*>(event);
+    if (mouse->button() == Qt::LeftButton && whole->rect().contains(mouse->pos())) button->click();
+    return true;
+  }
+  return VBaseDialog::eventFilter(watched, event);
 }
 
 bool VRZBurnDiscFinishDlg::event(QEvent* event) {

@@ -1,11 +1,13 @@
 #pragma once
 
+#include <QHash>
 #include <memory>
 
 #include "Components/CBurnerList.h"
 #include "Components/CRZBurnDiscInfo.h"
 #include "QtBased/windows/VBaseDialog.h"
 
+class QToolButton;
 class Ui_VRZBurnDiscFinishDlg;
 
 // What next, after a quick burn? exec() returns Accepted when there is more to burn: that begins by a signal,
@@ -38,6 +40,7 @@ class VRZBurnDiscFinishDlg final : public VBaseDialog {
 
  protected:
   bool event(QEvent* event) override;
+  bool eventFilter(QObject* watched, QEvent* event) override;
 
  private slots:
   void on_btnBurnAgain_clicked();
@@ -49,6 +52,7 @@ class VRZBurnDiscFinishDlg final : public VBaseDialog {
   void slot_BurnAgain();
 
   const std::unique_ptr<Ui_VRZBurnDiscFinishDlg> m_ui;
+  QHash<QWidget*, QToolButton*> m_wholes;  // what takes a click for its button
   CBurnerList* m_burners;
   const CRZBurnDiscInfo* m_last = nullptr;
 };

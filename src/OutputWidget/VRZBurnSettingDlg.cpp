@@ -18,6 +18,7 @@ using AVBased::IDevice;
 
 VRZBurnSettingDlg::VRZBurnSettingDlg(QWidget* parent) : QDialog(parent), m_ui(new Ui_VRZBurnSettingDlg) {
   m_ui->setupUi(this);
+  setContentsMargins(14, 13, 14, 12);  // with the form's own, as in every dialog
   setWindowFlags((windowFlags() & ~Qt::WindowMaximizeButtonHint) | Qt::CustomizeWindowHint);
   m_burners = new CBurnerList(this, m_ui->cbxBurner);
   SetUpDiscLabel(m_ui->edtDiscLabel, m_ui->btnDVDLableTip);

@@ -80,6 +80,7 @@ void VRZOutputProgressDlg::StartWatching() {
   m_clock.start();
   m_poll.start(1s);
   ShowProgress(GetProgress());
+  FitContent();  // the last job had other stages
   getContentWidget()->setFocus();
 }
 
@@ -265,7 +266,6 @@ void VRZOutputProgressDlg::ClearTasks() {
   if (m_burner) m_burner->Stop();
   m_burner.reset();
   if (!m_isBurnJob) m_converter->RemoveAllTasks();
-  for (const Stage& stage : m_stages) stage.sign->clear();
 }
 
 void VRZOutputProgressDlg::done(int result) {
@@ -282,7 +282,10 @@ void VRZOutputProgressDlg::done(int result) {
 void VRZOutputProgressDlg::closeData() {
   m_driveToEject.clear();
   m_cancelled = false;
-  for (const Stage& stage : m_stages) stage.row->show();
+  for (const Stage& stage : m_stages) {
+    stage.row->show();
+    stage.sign->clear();
+  }
   m_ui->pbProgress->setValue(0);
   m_ui->cbxShutDown->setChecked(false);
   lockWhenBurning(false);

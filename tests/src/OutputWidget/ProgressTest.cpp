@@ -194,6 +194,8 @@ TEST_F(ProgressDialog, TellsWhatFailedAndStaysUntilItIsClosed) {
       [&] {
         EXPECT_EQ(Text("lblTitle"), "DVD creating failed!");
         EXPECT_TRUE(CanCancel());
+        const QPixmap sign = dialog.findChild<QLabel*>("lblStateDVD")->pixmap();
+        EXPECT_EQ(sign.cacheKey(), dialog.getPixmapError().cacheKey()) << "still to be seen";
         dialog.reject();
       },
   });
@@ -201,6 +203,20 @@ TEST_F(ProgressDialog, TellsWhatFailedAndStaysUntilItIsClosed) {
   EXPECT_THAT(user.said[0].toStdString(), HasSubstr("Create DVD structure error\nOutput task failed"));
   EXPECT_THAT(user.said[0].toStdString(), HasSubstr(".log"));
   EXPECT_EQ(finished.count(), 0);
+}
+
+TEST_F(ProgressDialog, HasRoomForExactlyItsStages) {
+  std::vector<int> heights;
+  const auto measure = [&] { heights.push_back(dialog.height()); };
+  const auto finish = [&] { converter.task.state = tsFinished; };
+  User user({User::Buttons::Ok, User::Buttons::Ok, User::Buttons::Ok});
+  Make({measure, finish});
+  burners.burner.states = {{tsRunning, dssBurning, 0, 0}, {tsFinished, dssBurning, 100, 0}};
+  Burn({measure});
+  converter.task.state = tsRunning;
+  Make({measure, finish});
+  EXPECT_LT(heights[1], heights[0]);
+  EXPECT_EQ(heights[2], heights[0]);
 }
 
 TEST_F(ProgressDialog, ABurnerIsNeverLeftAlone) {

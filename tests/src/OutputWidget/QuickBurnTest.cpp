@@ -6,6 +6,7 @@
 #include <QRadioButton>
 #include <QSignalSpy>
 #include <QTemporaryDir>
+#include <QTest>
 #include <QToolButton>
 
 #include "FakeBurners.h"
@@ -123,7 +124,7 @@ TEST_F(QuickBurn, TakesWhatTheDriveDoesBestAndRemembersIt) {
   QSignalSpy again(&finish, &VRZBurnDiscFinishDlg::signal_StartBurnDisc);
   burners.drives[0]->speeds = {2};
   finish.show();
-  finish.findChild<QToolButton*>("btnBurnAgain")->click();
+  QTest::mouseClick(finish.findChild<QLabel*>("lblBurnAgain"), Qt::LeftButton);
   EXPECT_EQ(finish.result(), QDialog::Accepted);
   ASSERT_TRUE(again.wait());
   again[0][0].value<IBurnner*>()->Release();

@@ -347,9 +347,8 @@ TEST(Compositor, ATimelineThatLiesOverItselfFailsInsteadOfOpeningForEver) {
 
   const Owned<IAVSource> source(
       Manager().CreateSource(path.c_str(), nullptr, nullptr, nullptr, nullptr, nullptr));
-  if (!source) return;  // refused at once
   IRawAudioFrame* audio = nullptr;
   IRawVideoFrame* video = nullptr;
-  EXPECT_FALSE(source->ReadFrame(&audio, &video, nullptr, dtEither));
+  EXPECT_FALSE(source && source->ReadFrame(&audio, &video, nullptr, dtEither));
   EXPECT_THAT(GetKavroException()->GetExceptionMsg(), testing::HasSubstr("nested too deeply"));
 }
