@@ -24,7 +24,7 @@ void VRZCalcRuler::paintEvent(QPaintEvent*) {
     painter.fillRect(x, 0, 1, numbered ? 11 : 5, tickColor_);
     if (!numbered) continue;
     painter.setPen(text);
-    painter.drawText(QRect(x - 53, 0, 50, 15), Qt::AlignRight | Qt::AlignVCenter,
+    painter.drawText(QRect(x - 53, 4, 50, 15), Qt::AlignRight | Qt::AlignVCenter,
                      QString::number(ratio_ * (tick / 5)) + "G");
   }
   painter.setOpacity(1);

@@ -2,16 +2,23 @@
 
 #include <QAbstractButton>
 #include <QApplication>
+#include <QComboBox>
 #include <QDialogButtonBox>
+#include <QLabel>
+#include <QListWidget>
 #include <QPushButton>
 #include <QSpinBox>
 #include <QTimer>
 
+#include "Components/StoredChoices.h"
 #include "PreferenceWidget/VRZPreferenceDlg.h"
 #include "PreferenceWidget/VRZPreferenceGeneral.h"
 #include "ProjectData/CRZSourceData.h"
 #include "QtBased/AppConfigure/AppConfigKeys.h"
 #include "QtBased/AppConfigure/CAppVariableInfo.h"
+#include "QtBased/windows/AboutDialog.h"
+#include "main/RZMainWindow.h"
+#include "src/walk/Person.h"
 
 namespace {
 
@@ -41,6 +48,50 @@ TEST(Preferences, CountOnlyWhenConfirmed) {
   EXPECT_EQ(settings.GetInfoValue(STR_APPVARINFO_CHAPTER_GENERATION_COUNT).toInt(), 5);
   EXPECT_EQ(title->GetGenerateChapterPolicy(), e_ChaptersEvenly);
   EXPECT_EQ(title->GetGenerateChapterCount(), 5);
+}
+
+TEST(Preferences, AreOpenedChangedAndStoredFromTheWindow) {
+  RZMainWindow window{CreateProductPlatform()};
+  window.run();
+  const auto use = [&](const std::function<void(VRZPreferenceDlg*)>& hands) {
+    Person::Uses<VRZPreferenceDlg>([&] { window.findChild<QAction*>("actPreference")->trigger(); }, hands);
+  };
+  const auto open = [](VRZPreferenceDlg* dialog, const char* page) {
+    auto* names = Person::Finds<QListWidget>(dialog, "lstPageNames");
+    Person::Clicks(names->viewport(),
+                   names->visualItemRect(names->findItems(page, Qt::MatchExactly).value(0)).center());
+  };
+  use([&](VRZPreferenceDlg* dialog) {
+    open(dialog, "Convert");
+    Person::Clicks(dialog, "rbtnLeastCores");
+    Person::Finds<QComboBox>(dialog, "cbxMaxProcesses")->setCurrentText("3");
+    open(dialog, "Tivo");
+    Person::Clicks(dialog, "edtTivo");
+    Person::Types("0123456789");
+    Person::Answers(dialog, QDialogButtonBox::Ok);
+  });
+  EXPECT_EQ(ReadConvertChoice().tasks, 3);
+  EXPECT_EQ(ReadConvertChoice().cores, -1);
+  EXPECT_EQ(CAppVariableInfo::GetInstance()->GetInfoValue(STR_APPVARINFO_TIVO_MEDIA_ACCESS_KEY).toString(),
+            "0123456789");
+  use([&](VRZPreferenceDlg* dialog) {
+    EXPECT_TRUE(dialog->findChild<QAbstractButton*>("rbtnLeastCores")->isChecked());
+    EXPECT_EQ(dialog->findChild<QComboBox*>("cbxMaxProcesses")->currentText(), "3");
+    Person::Answers(dialog, QDialogButtonBox::Cancel);
+  });
+}
+
+TEST(About, SaysWhatThisIsUntilItIsClicked) {
+  RZMainWindow window{CreateProductPlatform()};
+  window.run();
+  for (int time = 0; time < 2; ++time) {
+    window.findChild<QAction*>("actAbout")->trigger();
+    auto* about = window.findChild<AboutDialog*>();
+    ASSERT_TRUE(about && about->isVisible());
+    EXPECT_EQ(about->findChild<QLabel*>("lblProduct")->text(), QApplication::applicationName());
+    Person::Clicks(about, about->rect().center());
+    EXPECT_FALSE(about->isVisible());
+  }
 }
 
 }  // namespace
