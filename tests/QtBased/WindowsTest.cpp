@@ -109,4 +109,18 @@ TEST(VBaseDialog, KeepsEnterForItsFieldsAndLetsRejectRefuse) {
   EXPECT_TRUE(dialog.isVisible());
 }
 
+TEST(VBaseDialog, OpensWithTheSameMainButtonAfterACancel) {
+  VBaseDialog dialog;
+  auto* box = new Buttons(Buttons::Ok | Buttons::Cancel, dialog.getContentWidget());
+  QObject::connect(box, &Buttons::rejected, &dialog, &QDialog::reject);
+  for (const char* time : {"first", "second"}) {
+    dialog.show();
+    dialog.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+    EXPECT_TRUE(box->button(Buttons::Ok)->isDefault()) << time;
+    box->button(Buttons::Cancel)->setFocus();
+    box->button(Buttons::Cancel)->click();
+  }
+}
+
 }  // namespace
