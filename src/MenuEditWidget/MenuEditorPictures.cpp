@@ -39,8 +39,7 @@ void VRZMenuEditWidget::ShowThumbnail(VRZMenuPicItem* item) {
   if (!thumbnail) return;
   item->SetMaskPicPath({});  // the same path may hold another picture by now
   item->SetMaskPath(thumbnail->GetMaskItem()->GetMaskFilePath());
-  // Titles and chapters play in their windows as they do on the screen, which has the shape of the page.
-  item->SetMaskPicFrame(thumbnail->IsCustomized() ? QSize() : m_scene->sceneRect().size().toSize());
+  item->SetMaskPicPlace(thumbnail->GetPicturePlace());
   item->SetMaskPicPath(thumbnail->GetThumbnailPicPath());
   item->update();
 }

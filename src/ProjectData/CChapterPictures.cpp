@@ -35,6 +35,7 @@ void CChapterPictures::Complete(const CRZTitleItem& title, QSize size) {
 
 void CChapterPictures::Take(CRZTitleItem& title, const std::vector<Wanted>& wanted, QSize size) {
   title.SwitchSourceMode(e_DVDFrame);
+  title.SetFrameRatio(e_Ratio4x3);  // slideshows stand on that ground in their thumbnails too
   for (IRZSourceItem* child : title.getChildItems())
     if (auto* film = dynamic_cast<CRZVideoItem*>(child)) film->SetFrameZoomType(e_ZoomFull);
 

@@ -16,8 +16,8 @@ class CChapterPictures final : public QObject {
   CChapterPictures();
   ~CChapterPictures() override;  // waits for one picture at most. The AV manager must still be there
 
-  // For the chapters that have none yet, of the title as it is now: as edited, without the borders of the
-  // disc. One that can't be taken stays missing.
+  // For the chapters that have none yet, of the title as it is now: as edited, stretched to the size, without
+  // the borders of the disc (see CRZTitleItem::GetPicturePlace). One that can't be taken stays missing.
   void Complete(const CRZTitleItem& title, QSize size = {640, 480});
   void Wait() { m_thread.waitForDone(); }
 

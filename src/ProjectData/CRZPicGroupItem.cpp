@@ -195,6 +195,25 @@ bool CRZPicGroupItem::UpdateAVSource() {
   });
 }
 
+QRectF CRZPicGroupItem::GetPicturePlace(const CBaseTime& time, bool wide) const {
+  if (!wide || m_pictures.empty()) return wholeFrame;
+  CBaseTime end;
+  const auto shown = std::ranges::find_if(m_pictures, [&](const auto& picture) {
+    end += picture->GetDuration();
+    return end > time;
+  });
+  const CRZPicItem& picture = shown != m_pictures.end() ? **shown : *m_pictures.back();
+  const QSizeF frame(discWidth, DiscHeight(true));
+  const QRect before = picture.GetImageDataRect();
+  QRect now;
+  picture.calcNewImageDataRect(QRect(QPoint(), frame.toSize()), now);
+  if (before.isEmpty()) return wholeFrame;
+  const double x = now.width() / frame.width() / before.width();
+  const double y = now.height() / frame.height() / before.height();
+  return {now.left() / frame.width() - before.left() * x, now.top() / frame.height() - before.top() * y,
+          m_size.width() * x, m_size.height() * y};
+}
+
 void CRZPicGroupItem::UpdateQvlFile(bool wide) {
   UpdateDuration();
   const std::string background = (wide ? m_wideBackgroundPath : m_backgroundPath).toStdString();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QImage>
+#include <QRectF>
 #include <memory>
 #include <vector>
 
@@ -71,6 +72,8 @@ class CRZPicGroupItem final : public IRZPlaySourceItem, public IRZSourceItem {
   bool UpdateAVSource() override;
   void UpdateQvlFile(bool wide);  // throws when that fails
   QString GetQvlFilePath() const { return m_qvl.Path(); }
+  // Where the disc shows what the 4:3 background holds at a time; see DiscFrame.h.
+  QRectF GetPicturePlace(const CBaseTime& time, bool wide) const;
 
  private:
   void PicturesChanged(bool first);

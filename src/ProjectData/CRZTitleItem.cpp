@@ -235,6 +235,20 @@ void CRZTitleItem::updateTitleThumbnaiPic() {
   Guard([&] { SavePicture(empty, m_thumbnail.Path()); });
 }
 
+QRectF CRZTitleItem::GetPicturePlace(const CBaseTime& time, bool wide) const {
+  CBaseTime start, end;
+  for (const auto& child : m_children) {
+    count_source_duration{&end}(child.get());
+    if (end > time) {
+      const auto* slideshow = dynamic_cast<const CRZPicGroupItem*>(child.get());
+      return slideshow ? slideshow->GetPicturePlace(time - start, wide)
+                       : static_cast<const CRZVideoItem*>(child.get())->GetPicturePlace(wide);
+    }
+    start = end;
+  }
+  return wholeFrame;
+}
+
 void CRZTitleItem::UpdateChildQvlInfo(IRZSourceItem* child, CTimelineWriter& timeline) const {
   const bool inFrame = m_mode == e_DVDFrame, wide = inFrame && m_ratio == e_Ratio16x9;
   std::string path;

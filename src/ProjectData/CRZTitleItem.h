@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QRectF>
 #include <atomic>
 #include <memory>
 #include <mutex>
@@ -92,6 +93,8 @@ class CRZTitleItem final : public IRZPlaySourceItem, public IRZSourceItem, publi
   void updateTitleThumbnaiPic();
   bool UpdateQvlFile();  // the children's timelines, then the title's. Never throws; false: it isn't written
   QString GetQvlFilePath() const { return m_qvl.Path(); }
+  // Where the disc shows the picture of a moment: the thumbnail, or that of a chapter. See DiscFrame.h.
+  QRectF GetPicturePlace(const CBaseTime& time, bool wide) const;
 
   // Chapters. Pointers to them are valid until the next change of children or chapters.
   // The settings take effect with the next resetChapter.

@@ -151,6 +151,20 @@ bool CRZVideoItem::CanAdd(const QString& path, AVBased::StreamType needed) const
   return needed == AVBased::stVideo ? picture : sound;
 }
 
+RZBorders CRZVideoItem::GetBorders(const RZVideoEdits& edits, bool wide) const {
+  const Film film = GetFilm();
+  return BordersForDisc(edits.crop, static_cast<double>(film.viewHeight) / film.height, edits.zoom, wide);
+}
+
+QRectF CRZVideoItem::GetPicturePlace(bool wide) const {
+  if (m_curVideo < 0) return wholeFrame;
+  const RZVideoEdits edits = GetEdits();
+  const auto [left, top] = GetBorders(edits, wide);
+  const double width = edits.crop.right - edits.crop.left, height = edits.crop.bottom - edits.crop.top;
+  const double frameWidth = width + 2 * left, frameHeight = height + 2 * top;
+  return {left / frameWidth, top / frameHeight, width / frameWidth, height / frameHeight};
+}
+
 void CRZVideoItem::UpdateQvlFile(bool edits, bool wide) {
   if (!m_movie) return;
   const RZVideoEdits e = GetEdits();
@@ -185,7 +199,7 @@ void CRZVideoItem::UpdateQvlFile(bool edits, bool wide) {
   RZBorders borders;
   if (edits && hasPicture) {
     const Film size = GetFilm();
-    borders = BordersForDisc(e.crop, static_cast<double>(size.viewHeight) / size.height, e.zoom, wide);
+    borders = GetBorders(e, wide);
     // Two pixels share their colour: a cut between them would shift it against the picture.
     const auto pixels = [](float edge) {
       return static_cast<unsigned>(std::max(0L, std::lround(edge))) & ~1u;

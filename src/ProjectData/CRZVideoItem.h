@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QRectF>
 #include <memory>
 
 #include "ProjectData/CItemFile.h"
@@ -74,11 +75,13 @@ class CRZVideoItem final : public IRZPlaySourceItem,
   // into its frame (wide: 16:9). Throws when that fails.
   void UpdateQvlFile(bool edits, bool wide);
   QString GetQvlFilePath() const { return m_qvl.Path(); }
+  QRectF GetPicturePlace(bool wide) const;  // in the frame of the disc; see DiscFrame.h
 
  private:
   CRZVideoItem(const CRZVideoItem& other);
   int GetCurStreamID(AVBased::StreamType type) const;
   void StreamsChanged(bool newPicture);
+  RZBorders GetBorders(const RZVideoEdits& edits, bool wide) const;
   void TellFacts(CTimelineWriter& timeline, int item) const;
   void AddWatermarks(CTimelineWriter& timeline, int item, const RZVideoEdits& edits,
                      const RZBorders& borders) const;

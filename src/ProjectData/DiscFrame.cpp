@@ -19,6 +19,18 @@ RZBorders BordersForDisc(const rect_t& crop, double squeeze, RZFrameCropZoomType
   return {half(width * frame / shape - width), 0};
 }
 
+QRect FrameAround(QSize picture, const QRectF& place) {
+  if (place.isEmpty()) return {QPoint(), picture};
+  const double width = picture.width() / place.width(), height = picture.height() / place.height();
+  return {qRound(-place.left() * width), qRound(-place.top() * height), qRound(width), qRound(height)};
+}
+
+QImage InFrame(const QImage& picture, const QRectF& place) {
+  const QRect frame = FrameAround(picture.size(), place);
+  // What a copy takes from beyond the edges is black only where nothing can be clear.
+  return frame == picture.rect() ? picture : picture.convertToFormat(QImage::Format_RGB32).copy(frame);
+}
+
 QRect OnDisc(const QRect& onPage, bool wide, int lines) {
   const auto line = [&](int y) {
     return static_cast<int>(static_cast<double>(y) / DiscHeight(wide) * lines);

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "ProjectData/menu/CRZMenuItem.h"
+#include "ProjectData/menu/CRZMenuThumbnail.h"
 
 class CRZMenuButton;
 class CRZMenuStyleMgr;
@@ -130,6 +131,8 @@ class CRZMenuMgr : public QObject {
                                                      const CRZTitleItem& title);
   CRZMenuThumbnailButton* createChapterThumbnailButton(const DiscPattern::SonVideoBtn& info,
                                                        const CRZTitleItem& title, int chapter);
+  void ShowTitle(CRZMenuThumbnail& thumbnail, CRZMenuThumbnail::ThumbnailType type,
+                 const CRZTitleItem& title) const;
   void SetUp(CRZMenuButton& button, e_ButtonFunction function, const DiscPattern::SwitchBtn& info);
   void SetPictures(CRZMenuButton& button, const DiscPattern::SwitchBtn& style);
   void fillButtonFGColor(CRZMenuButton* button);

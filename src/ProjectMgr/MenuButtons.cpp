@@ -99,12 +99,17 @@ CRZMenuThumbnailButton* CRZMenuMgr::createThumbnailButton(e_ButtonFunction funct
   return button.release();
 }
 
+void CRZMenuMgr::ShowTitle(CRZMenuThumbnail& thumbnail, CRZMenuThumbnail::ThumbnailType type,
+                           const CRZTitleItem& title) const {
+  thumbnail.SetDefaultContent(type, title.GetThumbnailPicPath(), title.GetQvlFilePath(), title.GetDuration(),
+                              title.GetPicturePlace(0, m_ratio == e_Ratio16x9));
+}
+
 CRZMenuThumbnailButton* CRZMenuMgr::createTitleThumbnailButton(const SonVideoBtn& info,
                                                                const CRZTitleItem& title) {
   CRZMenuThumbnailButton* button =
       createThumbnailButton(m_chapterPagesOn ? e_TitleThumbnail3 : e_TitleThumbnail2, info);
-  button->GetThumbnailItem()->SetDefaultContent(CRZMenuThumbnail::e_TitleContent, title.GetThumbnailPicPath(),
-                                                title.GetQvlFilePath(), title.GetDuration());
+  ShowTitle(*button->GetThumbnailItem(), CRZMenuThumbnail::e_TitleContent, title);
   return button;
 }
 
@@ -112,11 +117,12 @@ CRZMenuThumbnailButton* CRZMenuMgr::createChapterThumbnailButton(const SonVideoB
                                                                  const CRZTitleItem& title, int index) {
   const CRZChapterItem& chapter = *title.GetChapter(index);
   const bool last = index + 1 == title.GetChapterCount();
-  const CBaseTime end = last ? title.GetDuration() : title.GetChapter(index + 1)->GetStartPoint();
+  const CBaseTime start = chapter.GetStartPoint(),
+                  end = last ? title.GetDuration() : title.GetChapter(index + 1)->GetStartPoint();
   CRZMenuThumbnailButton* button = createThumbnailButton(e_ChapterThumbnail, info);
-  button->GetThumbnailItem()->SetDefaultContent(CRZMenuThumbnail::e_ChapterContent,
-                                                chapter.GetThumbnailPicPath(), chapter.GetQvlFilePath(),
-                                                end - chapter.GetStartPoint());
+  button->GetThumbnailItem()->SetDefaultContent(
+      CRZMenuThumbnail::e_ChapterContent, chapter.GetThumbnailPicPath(), chapter.GetQvlFilePath(),
+      end - start, title.GetPicturePlace(start, m_ratio == e_Ratio16x9));
   return button;
 }
 

@@ -1,3 +1,4 @@
+#include "KavroBased/service/Guard.h"
 #include "ProjectData/CRZSourceData.h"
 #include "ProjectData/DiscFrame.h"
 #include "ProjectData/menu/CRZMenuDecoration.h"
@@ -168,6 +169,12 @@ void CRZMenuMgr::generateSourceViewPic(QString picture, QString target) {
 void CRZMenuMgr::ShowBehind(CRZMenuItem& page, const CRZTitleItem* title) {
   CRZMenuBGFrame& frame = *page.GetBGFrame();
   if (!title || frame.GetDefaultBGFileMode() != e_TitleTimeline) return;
-  generateSourceViewPic(title->GetThumbnailPicPath(), frame.GetSourceViewPicPath());
+  const QString view = frame.GetSourceViewPicPath();  // as the disc frames the title, then as large as a page
+  Guard([&] {
+    SavePicture(
+        InFrame(ReadPicture(title->GetThumbnailPicPath()), title->GetPicturePlace(0, m_ratio == e_Ratio16x9)),
+        view);
+  });
+  generateSourceViewPic(view, view);
   frame.SetDefaultTitle(title->GetQvlFilePath(), title->GetDuration());
 }

@@ -91,8 +91,7 @@ void CRZMenuMgr::updateMainMenuContent() {
       thumbnail->SetWindow(info.window, QString::fromUtf8(info.mask));
     }
     if (i < titles.size())
-      thumbnail->SetDefaultContent(CRZMenuThumbnail::e_MainMenuContent, titles[i]->GetThumbnailPicPath(),
-                                   titles[i]->GetQvlFilePath(), titles[i]->GetDuration());
+      ShowTitle(*thumbnail, CRZMenuThumbnail::e_MainMenuContent, *titles[i]);
     else
       thumbnail->SetDefaultContent(CRZMenuThumbnail::e_MainMenuContent, {}, {}, 0);
     ++i;
@@ -262,9 +261,7 @@ void CRZMenuMgr::slot_TitleContentChanged(QString name) {
     if (!title->ChildCount()) return FollowTitles(Telling::e_AllAtOnce);
     UpdateFrontPages();
     if (auto* button = dynamic_cast<CRZMenuThumbnailButton*>(node->GetNodeViewElem()))
-      button->GetThumbnailItem()->SetDefaultContent(CRZMenuThumbnail::e_TitleContent,
-                                                    title->GetThumbnailPicPath(), title->GetQvlFilePath(),
-                                                    title->GetDuration());
+      ShowTitle(*button->GetThumbnailItem(), CRZMenuThumbnail::e_TitleContent, *title);
     CRZMenuItem* page = GetTitleMenuOfTitleNode(name);
     if (node == page->GetContentNode(0)) UpdateMenuSourceBG(page);
     slot_TitleChapterChanged(name);

@@ -11,13 +11,6 @@ namespace {
 // In page units.
 constexpr double handleSide = 8.25, smallestSide = 10, shortestPull = 8;
 
-QImage BetweenBars(const QImage& picture, QSize frame) {
-  QImage framed(frame.scaled(picture.size(), Qt::KeepAspectRatioByExpanding), picture.format());
-  framed.fill(Qt::black);
-  QPainter(&framed).drawImage(framed.rect().center() - picture.rect().center(), picture);
-  return framed;
-}
-
 }  // namespace
 
 VRZMenuPicItem::VRZMenuPicItem(QGraphicsItem* parent) : QGraphicsObject(parent) {
@@ -65,9 +58,9 @@ void VRZMenuPicItem::SetMaskPicPath(QString path) {
 
 // With the soft edge that the disc gets.
 void VRZMenuPicItem::updateMaskPicEffect() {
-  m_content = ScreenPicture(m_contentFile).convertToFormat(QImage::Format_ARGB32_Premultiplied);
+  m_content = InFrame(ScreenPicture(m_contentFile), m_contentPlace)
+                  .convertToFormat(QImage::Format_ARGB32_Premultiplied);
   if (m_content.isNull()) return;
-  if (!m_contentFrame.isEmpty()) m_content = BetweenBars(m_content, m_contentFrame);
   QPainter cut(&m_content);
   cut.setRenderHint(QPainter::SmoothPixmapTransform);
   cut.setCompositionMode(QPainter::CompositionMode_DestinationIn);

@@ -4,6 +4,8 @@
 #include <QImage>
 #include <array>
 
+#include "ProjectData/DiscFrame.h"
+
 class CRZMenuVisibleElem;
 
 // Shows an element of a menu page that is a picture, and over it, for a thumbnail, a second one in a window
@@ -28,9 +30,8 @@ class VRZMenuPicItem final : public QGraphicsObject {
   void SetPicFile(QString path);
   void SetMaskPath(QString path);     // the window's shape, for the next picture in it; empty: no window
   void SetMaskPicPath(QString path);  // the picture in the window
-  // The next picture comes into the window as it stands in a frame of this size, between black bars. Empty:
-  // as it is.
-  void SetMaskPicFrame(QSize size) { m_contentFrame = size; }
+  // Where the next picture lies in the frame of the disc, which fills the window.
+  void SetMaskPicPlace(const QRectF& place) { m_contentPlace = place; }
   void SetMaskRect(QRectF rect) { m_window = rect; }  // from the item's corner
   void updateMaskPicEffect();                         // reads the picture in the window anew
 
@@ -67,7 +68,7 @@ class VRZMenuPicItem final : public QGraphicsObject {
   std::array<QRectF, e_Whole> m_handles;
   double m_ratio = 1;
   bool m_resizable = true;
-  QSize m_contentFrame;
+  QRectF m_contentPlace = wholeFrame;
   QString m_picFile, m_shapeFile, m_contentFile;
   QImage m_picture, m_shape, m_content;  // the content is cut to the shape already
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ProjectData/CItemFile.h"
+#include "ProjectData/DiscFrame.h"
 #include "ProjectData/menu/CRZMenuVisibleElem.h"
 #include "QtBased/DevUtils/CBaseTime.h"
 
@@ -41,8 +42,10 @@ class CRZMenuThumbnail : public CRZMenuVisibleElem {
   CRZMenuThumbnail(const CRZMenuThumbnail& other);                         // without parent and children
   CRZMenuThumbnail* Clone() const { return new CRZMenuThumbnail(*this); }  // the caller's
 
-  // What it shows as long as the user wants nothing else: the beginning of a title or a chapter.
-  void SetDefaultContent(ThumbnailType type, QString picture, QString timeline, const CBaseTime& length);
+  // What it shows as long as the user wants nothing else: the beginning of a title or a chapter. The picture
+  // lies at that place in the frame of the disc, which fills the window.
+  void SetDefaultContent(ThumbnailType type, QString picture, QString timeline, const CBaseTime& length,
+                         const QRectF& place = wholeFrame);
   bool IsCustomized() const { return m_content.type >= e_VideoPortion; }
   void recordDefaultInfo() { m_default = m_content; }
   void resetDefault() override;  // the content; the place stays
@@ -53,6 +56,7 @@ class CRZMenuThumbnail : public CRZMenuVisibleElem {
   void SetThumbnailType(ThumbnailType type) { m_content.type = type; }
   QString GetThumbnailPicPath() const { return m_content.picture; }  // what the editor shows
   void SetThumbnailPicPath(QString path) { m_content.picture = path; }
+  QRectF GetPicturePlace() const { return IsCustomized() ? wholeFrame : m_content.place; }
   QString GetThumbnailFilePath() const {
     return m_content.file;
   }  // what the disc plays, but for e_VideoFrame
@@ -80,6 +84,7 @@ class CRZMenuThumbnail : public CRZMenuVisibleElem {
     ThumbnailType type = e_MainMenuContent;
     QString picture, file;
     CBaseTime duration, trimStart, trimEnd;
+    QRectF place = wholeFrame;
   };
   Content m_content;
 

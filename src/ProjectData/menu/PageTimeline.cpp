@@ -54,7 +54,7 @@ class CPageTimelines {
 
   void Add(const CRZMenuVisibleElem* elem);
   void AddThumbnail(const CRZMenuThumbnail& thumbnail, int layer);
-  QString InPageShape(const QString& picture);
+  QString Framed(const QString& picture, const QRectF& place);
   void AddText(const CRZMenuText& text, int layer, const CRZMenuVisibleElem* elem);
   void AddRow(Row row);
 
@@ -129,25 +129,29 @@ void CPageTimelines::AddThumbnail(const CRZMenuThumbnail& thumbnail, int layer) 
   const CRZMenuMaskItem& mask = *thumbnail.GetMaskItem();
   Row row{source, layer, mask.WindowIn(thumbnail.GetElemRect()), &thumbnail, true, mask.GetMaskFilePath()};
   if (!thumbnail.IsCustomized())
-    row.standIn = InPageShape(thumbnail.GetThumbnailPicPath());
+    row.standIn = Framed(thumbnail.GetThumbnailPicPath(), thumbnail.GetPicturePlace());
   else if (thumbnail.GetThumbnailType() == CRZMenuThumbnail::e_VideoPortion)
     row.standIn = thumbnail.GetThumbnailPicPath();
   AddRow(row);
 }
 
-// Between the black bars that its title has. A timeline, because that is written much quicker than a picture.
-QString CPageTimelines::InPageShape(const QString& picture) {
+// With the black around it that its title has. A timeline, because that is written much quicker than a
+// picture.
+QString CPageTimelines::Framed(const QString& picture, const QRectF& place) {
   const QSize size = GetPictureSize(picture);
   if (size.isEmpty()) return {};
-  const QSize bar = (m_page.GetPageSize().scaled(size, Qt::KeepAspectRatioByExpanding) - size) / 2;
-  if (bar.width() < 2 && bar.height() < 2) return picture;
+  const QRect frame = FrameAround(size, place);
+  if (frame.size() == size) return picture;
   const std::string path = picture.toStdString();
   AVBased::SEItemInfo info;
   info.source = path.c_str();
   info.source_importer = pictures;
   info.trim_end = msPerFrame;
-  info.pad_left = info.pad_right = bar.width();
-  info.pad_top = info.pad_bottom = bar.height();
+  const auto fit = [](int beyond, auto& pad, auto& crop) { (beyond > 0 ? pad : crop) = std::abs(beyond); };
+  fit(-frame.left(), info.pad_left, info.crop_left);
+  fit(-frame.top(), info.pad_top, info.crop_top);
+  fit(frame.right() + 1 - size.width(), info.pad_right, info.crop_right);
+  fit(frame.bottom() + 1 - size.height(), info.pad_bottom, info.crop_bottom);
   CTimelineWriter timeline(m_manager);
   timeline->SetTimeLineMode(AVBased::tmVideoOnly);
   timeline.AddItem(info);

@@ -2,12 +2,60 @@
 #include <QTextBlock>
 
 #include "EditedDisc.h"
+#include "src/Project.h"
 
 namespace {
 
 using Elem = CRZMenuVisibleElem;
 
 TEST(MenuEditor, ShowsWhatTheDiscWillShow) { CEditedDisc("paper-garden", true, true); }
+
+// On both kinds of disc, and what is cropped, stretched or a photo too.
+TEST(MenuEditor, ShowsTitlesAndChaptersWhereTheDiscShowsThem) {
+  const auto film = [](const char* name, const char* size, const char* shape = "1") {
+    return "import " + MakeClip(name, std::string("-f lavfi -i smptebars=s=") + size +
+                                          ":r=5:d=6 -vf setsar=" + shape + " -c:v libx264 -preset ultrafast");
+  };
+  const auto photo = [](const char* name, const char* size) {
+    return "import " + MakeClip(name, std::string("-f lavfi -i smptebars=s=") + size + " -frames:v 1");
+  };
+  MenuUser user("template stillwater;" + film("bars43.mp4", "320x240") + "; chapters even 2; title B;" +
+                film("bars169.mp4", "320x180") + "; chapters even 2; title C;" +
+                film("portrait.mp4", "180x320") + "; chapters even 2; title D;" +
+                film("pal-wide.mp4", "720x576", "64/45") + "; chapters even 2; title E;" +
+                film("cinema.mp4", "470x200") + "; crop 1 100 0 300 200; chapters even 2; title F;" +
+                film("bars43.mp4", "320x240") + "; zoom 1 full; chapters even 2; title G;" +
+                photo("photo.png", "1200x800") + ";" + photo("upright.png", "600x800") +
+                "; chapters at 0 5; title H;" + film("bars43.mp4", "320x240") + "; zoom 1 16:9;" +
+                photo("photo.png", "1200x800"));
+  const auto compare = [&](CRZMenuItem& page, const std::string& name) {
+    page.UpdateQvlFile();
+    ASSERT_TRUE(page.GetMovie()->UpdateAVSource());
+    const QImage disc = PictureOf(page.GetMovie()->GetAVSourse(), 0);
+    page.GetMovie()->FreeAVSource();
+    const auto thumbnails =
+        page.GetVisibleElems(Elem::ElemTypes(Elem::e_Thumbnail) | Elem::e_ThumbnailButton);
+    for (size_t i = 0; i < thumbnails.size(); ++i) {
+      const auto* button = dynamic_cast<const CRZMenuThumbnailButton*>(thumbnails[i]);
+      const auto* shown =
+          button ? button->GetThumbnailItem() : static_cast<const CRZMenuThumbnail*>(thumbnails[i]);
+      EXPECT_TRUE(QTest::qWaitFor([&] { return QFile::exists(shown->GetThumbnailPicPath()); }, 20000));
+      const QRect window = shown->GetMaskItem()->WindowIn(shown->GetElemRect()).adjusted(4, 4, -4, -4);
+      EXPECT_LT(Difference(EditorView(page).copy(window), disc.copy(window)), 8) << name << " " << i + 1;
+    }
+  };
+  for (const std::string aspect : {"4:3", "16:9"}) {
+    user.project.Run("aspect " + aspect);
+    const BlindPlayer preview(user.project);  // the titles get the frame of the disc
+    compare(*user.menus.GetMainMenu(), aspect + " main page");
+    for (CRZMenuItem* page : user.menus.GetTitleMenus()) {
+      compare(*page, aspect + " " + page->GetMenuName().toStdString());
+      for (int i = 0; i < page->GetContentNodeCount(); ++i)
+        compare(*page->GetContentNode(i)->GetChildMenu(0),
+                aspect + " chapters of " + page->GetContentNode(i)->GetContentName().toStdString());
+    }
+  }
+}
 
 TEST(MenuEditor, LeavesADiscThatPlaysWhenAButtonIsDraggedOffThePage) {
   MenuUser user("menu 2; film");

@@ -152,19 +152,29 @@ TEST_F(MenuPage, PlaysOnlyTheChosenPortionOfAFilm) {
     EXPECT_THAT(PictureOf(loop, ms).pixelColor(200, 200), Is(blue)) << ms;
 }
 
-TEST_F(MenuPage, GivesAnUprightTitlesStandInTheBarsOfTheTitle) {
+TEST_F(MenuPage, GivesTheStandInOfATitleThePlaceThatTheDiscWillGiveItsPicture) {
   auto* thumbnail = Add<CRZMenuThumbnail>({100, 100, 200, 150});
-  thumbnail->SetDefaultContent(CRZMenuThumbnail::e_TitleContent, Plain(green, {271, 480}), TwoColours(), 2);
-  page_.UpdateQvlFile();
-  QFile loop(page_.GetMovie()->GetQvlFilePath());
-  ASSERT_TRUE(loop.open(QIODevice::ReadOnly));
-  const QByteArray named = loop.readAll().split('?').last().split('"').first().split('=').last();
-  const Owned<AVBased::IAVSource> standIn(Manager()->CreateSource(
-      QByteArray::fromPercentEncoding(named), nullptr, nullptr, nullptr, nullptr, nullptr));
-  ASSERT_TRUE(standIn);
-  const QImage picture = PictureOf(standIn.get(), 0).scaled(100, 100);
-  EXPECT_THAT(picture.pixelColor(20, 50), Is(Qt::black));
-  EXPECT_THAT(picture.pixelColor(50, 5), Is(green));
+  const struct {
+    QRectF place;
+    QColor left, top;
+  } cases[] = {{{0.3, 0, 0.4, 1}, Qt::black, green},
+               {{0, 0.2, 1, 0.6}, green, Qt::black},
+               {{0.2, -0.2, 0.6, 1.4}, Qt::black, green}};
+  for (const auto& [place, left, top] : cases) {
+    thumbnail->SetDefaultContent(CRZMenuThumbnail::e_TitleContent, Plain(green, {640, 480}), TwoColours(), 2,
+                                 place);
+    page_.UpdateQvlFile();
+    QFile loop(page_.GetMovie()->GetQvlFilePath());
+    ASSERT_TRUE(loop.open(QIODevice::ReadOnly));
+    const QByteArray named = loop.readAll().split('?').last().split('"').first().split('=').last();
+    const Owned<AVBased::IAVSource> standIn(Manager()->CreateSource(
+        QByteArray::fromPercentEncoding(named), nullptr, nullptr, nullptr, nullptr, nullptr));
+    ASSERT_TRUE(standIn);
+    const QImage picture = PictureOf(standIn.get(), 0).scaled(100, 100);
+    EXPECT_THAT(picture.pixelColor(10, 50), Is(left));
+    EXPECT_THAT(picture.pixelColor(50, 10), Is(top));
+    EXPECT_THAT(picture.pixelColor(50, 50), Is(green));
+  }
 }
 
 TEST_F(MenuPage, TintsOnlyWhatItsThumbnailsShow) {
