@@ -1,5 +1,6 @@
 #include "MenuEditWidget/items/VRZMenuTextItem.h"
 
+#include <QAbstractTextDocumentLayout>
 #include <QCursor>
 #include <QGraphicsScene>
 #include <QGraphicsSceneMouseEvent>
@@ -42,7 +43,17 @@ void VRZMenuTextItem::paint(QPainter* painter, const QStyleOptionGraphicsItem* o
   QStyleOptionGraphicsItem frameless = *option;
   frameless.state &= ~(QStyle::State_Selected | QStyle::State_HasFocus);
   painter->drawImage(option->rect.topLeft(), m_background);
-  QGraphicsTextItem::paint(painter, &frameless, widget);
+  const bool marked = textCursor().hasSelection();
+  painter->save();
+  if (!marked) {
+    QGraphicsTextItem::paint(painter, &frameless, widget);  // with the caret, but nothing beyond the lines
+    QPainterPath beyond;
+    beyond.addRect(boundingRect());
+    beyond.addRect(boundingRect().marginsAdded(QMarginsF() + font().pixelSize()));
+    painter->setClipPath(beyond, Qt::IntersectClip);
+  }
+  DrawText(painter, widget ? widget->palette() : QPalette());
+  painter->restore();
   if (!isSelected() && !isUnderMouse()) return;
 
   painter->setPen(QPen(isSelected() ? Qt::red : Qt::blue, 1, Qt::DashLine));
@@ -51,6 +62,19 @@ void VRZMenuTextItem::paint(QPainter* painter, const QStyleOptionGraphicsItem* o
     painter->setPen(QPen(brush, band));
     painter->drawRect(option->rect.adjusted(3, 3, -3, -3));
   }
+}
+
+// Whole, as the disc shows it: accents and tails may reach far out of their lines.
+void VRZMenuTextItem::DrawText(QPainter* painter, const QPalette& palette) const {
+  QAbstractTextDocumentLayout::PaintContext context;
+  context.palette.setColor(QPalette::Text, defaultTextColor());
+  if (textCursor().hasSelection()) {
+    QTextCharFormat marked;
+    marked.setBackground(palette.highlight());
+    marked.setForeground(palette.highlightedText());
+    context.selections.append({textCursor(), marked});
+  }
+  document()->documentLayout()->draw(painter, context);
 }
 
 bool VRZMenuTextItem::IsInText(const QPointF& point) const {

@@ -57,6 +57,29 @@ TEST(MenuEditor, ShowsTitlesAndChaptersWhereTheDiscShowsThem) {
   }
 }
 
+// Some fonts draw the accents of capitals above their lines.
+TEST(MenuEditor, ShowsEveryLetterWhole) {
+  for (const char* face : {"TeX Gyre Adventor", "Vollkorn", "Bebas Neue", "Quicksand"})
+    for (const int size : {11, 27, 48, 72}) {
+      CRZMenuItem page(e_MainMenu, Manager());
+      auto* text = new CRZMenuText;
+      text->SetText("ÄgÇ ỘpŞ\n中文 fj");
+      text->SetFaceName(face);
+      text->SetFontSize(size);
+      text->SetColor(Qt::white);
+      text->SetHome({100, 100, 400, 200});
+      page.AddVisibleElem(text);
+      page.UpdateQvlFile();
+      ASSERT_TRUE(page.GetMovie()->UpdateAVSource());
+      const QImage view = EditorView(page), disc = PictureOf(page.GetMovie()->GetAVSourse(), 0);
+      int most = 0;  // the edges of letters are a little harder on one of them
+      for (int y = 0; y < view.height(); ++y)
+        for (int x = 0; x < view.width(); ++x)
+          most = std::max(most, std::abs(qGray(view.pixel(x, y)) - qGray(disc.pixel(x, y))));
+      EXPECT_LT(most, 64) << face << " " << size;
+    }
+}
+
 TEST(MenuEditor, LeavesADiscThatPlaysWhenAButtonIsDraggedOffThePage) {
   MenuUser user("menu 2; film");
   const auto* scene =
