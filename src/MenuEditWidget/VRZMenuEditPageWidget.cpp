@@ -15,6 +15,7 @@ VRZMenuEditPageWidget::VRZMenuEditPageWidget(QWidget* parent)
   m_moreTemplates->setParent(m_ui->wMenuStyle);
   m_ui->wMenuStructure->installEventFilter(this);
   m_ui->wMenuStyle->installEventFilter(this);
+  m_ui->wMenuStyle->focusProxy()->installEventFilter(this);  // its row of tabs, which gets the keyboard
   connect(m_ui->wMenuEditor, &VRZMenuEditWidget::signal_EnableBtnStyle, this,
           &VRZMenuEditPageWidget::slot_EnableBtnStyle);
   connect(m_ui->tbButtonStyle, &VRZButtonStyleWidget::signal_changeSwitchBtnStyle, m_ui->wMenuEditor,

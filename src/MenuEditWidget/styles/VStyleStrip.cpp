@@ -22,7 +22,11 @@ VStyleStrip::VStyleStrip(QWidget* parent, CStripDelegate* delegate, QSize cell) 
   setFrameShape(NoFrame);
   horizontalHeader()->hide();
   verticalHeader()->hide();
+  // It always has its room, but the skin only shows it while there is something to scroll.
   setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOn);
+  QScrollBar* bar = horizontalScrollBar();
+  connect(bar, &QScrollBar::rangeChanged, bar, [bar](int least, int most) { bar->setEnabled(most > least); });
+  bar->setEnabled(false);
   setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
   setSelectionMode(SingleSelection);
   setShowGrid(false);

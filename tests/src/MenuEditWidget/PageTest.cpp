@@ -1,5 +1,7 @@
 #include <QLabel>
+#include <QScrollBar>
 #include <QSpinBox>
+#include <QTabBar>
 
 #include "MenuUser.h"
 
@@ -118,8 +120,20 @@ TEST(MenuStyles, AreScrolledNoFurtherThanTheCurrentOneNeeds) {
   user.templates->setFixedWidth(2 * cell + 10);
   user.templates->scrollTo(user.templates->currentIndex());
   EXPECT_EQ(user.templates->columnAt(0), 2);
+  EXPECT_TRUE(user.templates->horizontalScrollBar()->isEnabled());
   user.templates->setFixedWidth(4 * cell + 10);
   EXPECT_EQ(user.templates->columnAt(0), 0);
+  user.templates->setFixedWidth(5 * cell + 10);
+  EXPECT_FALSE(user.templates->horizontalScrollBar()->isEnabled()) << "there is nothing to scroll";
+}
+
+TEST(MenuStyles, TakeTheFontPanelAwayWhenTheirTabsAreClicked) {
+  MenuUser user("film");
+  const CRZMenuText* text = user.AddText(user.menus.GetMainMenu());
+  user.Click(user.Inside(text));
+  ASSERT_TRUE(user.fontPanel->isVisible());
+  QTest::mouseClick(user.tabs->tabBar(), Qt::LeftButton, {}, user.tabs->tabBar()->tabRect(0).center());
+  EXPECT_FALSE(user.fontPanel->isVisible());
 }
 
 TEST(MenuStyles, StayWhenTheUserSaysNoOrATemplateIsBroken) {
