@@ -65,7 +65,8 @@ void VMenuContentDlg::showCopy(Choice choice, const QString& file) {
   button->setChecked(true);
   button->setFocus();
   m_ui->cbxUseVideoFrame->setChecked(choice == e_Frame);
-  if (QLineEdit* field = getPathField()) field->setText(file);
+  m_ui->edtVideoPath->setText(video ? file : QString());
+  m_ui->edtPicturePath->setText(choice == e_Picture ? file : QString());
   WarnWhenShown(rebuildPlayItem());
   if (!m_playItem || !video) return;
   const CBaseTime start = m_playItem->GetTrimStartPoint();

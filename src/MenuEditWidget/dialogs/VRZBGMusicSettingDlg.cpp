@@ -101,6 +101,11 @@ void VRZBGMusicSettingDlg::on_cbxEnableBGMusic_toggled(bool on) {
   m_controls.Refresh();
 }
 
+void VRZBGMusicSettingDlg::on_cbxEnableBGMusic_clicked(bool on) {
+  if (!on || m_ui->edtMusicPath->text().isEmpty()) return;
+  if (const QString fault = findFault(*m_playItem); !fault.isEmpty()) ExecWarningMessageBox(this, fault);
+}
+
 void VRZBGMusicSettingDlg::on_btnBrowse_clicked() {
   const QString file = ChooseMusicFile(this);
   if (file.isEmpty()) return;

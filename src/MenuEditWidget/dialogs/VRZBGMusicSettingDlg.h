@@ -27,6 +27,7 @@ class VRZBGMusicSettingDlg final : public VPollingDialog {
 
  private slots:
   void on_cbxEnableBGMusic_toggled(bool on);
+  void on_cbxEnableBGMusic_clicked(bool on);  // by the user
   void on_btnBrowse_clicked();
   void on_btnDefault_clicked();
 

@@ -74,6 +74,10 @@ TEST_F(Background, APortionIsCutAndFittedToThePageAndComesBackAsItWas) {
   EXPECT_EQ(hands.Find<QLineEdit>("edtVideoPath")->text(), Dawn());
   EXPECT_EQ(hands.Time("edtStartTime"), 40);
   EXPECT_EQ(hands.Time("edtEndTime"), 44);
+
+  const CRZMenuBGFrame another;
+  dialog.SetMenuBGFrame(&another);
+  EXPECT_EQ(hands.Find<QLineEdit>("edtVideoPath")->text(), "");
 }
 
 TEST_F(Background, FilmsOfEveryShapePlayAsTheEditorShowsThem) {

@@ -80,6 +80,15 @@ TEST_F(Music, AnotherFileBeginsAnewUnlessItWontDo) {
   EXPECT_EQ(Result(), "short.wav 0-12 x1 in loop");
 }
 
+TEST_F(Music, AFileThatIsAwayIsToldOfWhenTheMusicIsSwitchedOn) {
+  QFile::remove(song);
+  page.SetEnabled(false);
+  Hands hands = Open();
+  const User user({User::Buttons::Ok});
+  hands.Click("cbxEnableBGMusic");
+  EXPECT_THAT(user.said, ElementsAre("Invalid Audio File."));
+}
+
 TEST_F(Music, AFileThatIsAwayIsToldOfAndKept) {
   QFile::remove(song);
   User user({User::Buttons::Ok});
