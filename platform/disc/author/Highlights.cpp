@@ -8,6 +8,7 @@
 
 #include "KavroBased/Files.h"
 #include "KavroBased/service/Exception.h"
+#include "disc/author/ButtonLinks.h"
 
 namespace {
 
@@ -60,8 +61,8 @@ QImage Letterbox(const QImage& wide) {
   return narrow;
 }
 
-std::string ButtonElement(int number, const DiscButton& button, const DiscStandard& standard,
-                          bool letterbox) {
+std::string ButtonElement(int number, const DiscButton& button, const ButtonLinks& links,
+                          const DiscStandard& standard, bool letterbox) {
   const auto line = [&](int y) {
     y = std::clamp(y, 0, standard.height);
     return (letterbox ? standard.height / 8 + y * 3 / 4 : y) / 2 * 2;
@@ -70,11 +71,12 @@ std::string ButtonElement(int number, const DiscButton& button, const DiscStanda
   const int right = std::clamp(button.right, left + 2, DiscStandard::width);
   const int top = std::min(line(button.top), standard.height - 2);
   const int bottom = std::max(line(button.bottom), top + 2);
-  const auto value = [](const char* name, int pixels) {
-    return std::string(" ") + name + "=\"" + std::to_string(pixels) + "\"";
+  const auto value = [](const char* name, int whole) {
+    return std::string(" ") + name + "=\"" + std::to_string(whole) + "\"";
   };
   return "<button" + value("name", number) + value("x0", left) + value("y0", top) + value("x1", right) +
-         value("y1", bottom) + "/>\n";
+         value("y1", bottom) + value("up", links[aUp] + 1) + value("down", links[aDown] + 1) +
+         value("left", links[aLeft] + 1) + value("right", links[aRight] + 1) + "/>\n";
 }
 
 }  // namespace
@@ -87,6 +89,7 @@ std::vector<std::string> WriteHighlights(const DiscPage& page, const DiscStandar
   if (wide[2] == Reduce("", standard)) wide[2] = wide[1];
   if (!FitsSubpicture(wide)) wide[0].fill(Qt::transparent);
 
+  const std::vector<ButtonLinks> links = LinkButtons(page.buttons);
   std::vector<std::string> controls;
   for (const bool letterbox : {false, true}) {
     if (letterbox && !standard.isWide) break;
@@ -102,9 +105,8 @@ std::vector<std::string> WriteHighlights(const DiscPage& page, const DiscStandar
       control += std::string(" ") + attributes[i] + "=\"" + file + "\"";
     }
     control += ">\n";
-    int number = 0;
-    for (const DiscButton& button : page.buttons)
-      control += ButtonElement(++number, button, standard, letterbox);
+    for (int i = 0; i < std::ssize(links); ++i)
+      control += ButtonElement(i + 1, page.buttons[i], links[i], standard, letterbox);
     KavroBased::replace_file(folder + "/" + stream + ".xml", control + "</spu></stream></subpictures>\n");
     controls.push_back(stream + ".xml");
   }

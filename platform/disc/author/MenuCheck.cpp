@@ -2,8 +2,30 @@
 
 #include <dvdread/nav_read.h>
 
+#include <algorithm>
+
 #include "KavroBased/service/Exception.h"
+#include "disc/author/ButtonLinks.h"
 #include "disc/author/DVDReader.h"
+
+namespace {
+
+// A wide page has its buttons twice, once for narrow screens.
+void CheckLinks(const hli_t& page) {
+  const int count = page.hl_gi.btn_ns, groups = page.hl_gi.btngr_ns;
+  for (int group = 0; group < groups; ++group) {
+    std::vector<ButtonLinks> links;
+    for (const btni_t* button = page.btnit + group * 36 / groups; std::ssize(links) < count; ++button) {
+      links.push_back({button->up - 1, button->down - 1, button->left - 1, button->right - 1});
+      if (std::ranges::any_of(links.back(), [&](int to) { return to < 0 || to >= count; }))
+        Throw(e_MissingStream, "An arrow leads to no button of a menu page");
+    }
+    if (!AreAllReached(links))
+      Throw(e_MissingStream, "A button of a menu page can't be reached with the arrows");
+  }
+}
+
+}  // namespace
 
 std::vector<int> CountMenuButtons(const std::string& folder, int titleset) {
   const DVDOwned<dvd_reader_t> disc = OpenDVD(folder);
@@ -26,6 +48,7 @@ std::vector<int> CountMenuButtons(const std::string& folder, int titleset) {
     pci_t navigation;
     navRead_PCI(&navigation, sector + 0x2d);
     counts.back() = navigation.hli.hl_gi.btn_ns;
+    CheckLinks(navigation.hli);
   }
   return counts;
 }

@@ -26,6 +26,7 @@ class CDiscMaker : public testing::Test {
  protected:
   struct Button {
     int code, title = 0, menu = 0, chapter = 0;
+    QRect place = {};  // null: in rows
   };
 
   static void SetUpTestSuite() { manager_ = CreateAVManager(PROGRAM_DIR, nullptr); }
@@ -110,12 +111,13 @@ class CDiscMaker : public testing::Test {
     QPainter frames(&hover), marks(&down);
     int number = 0;
     for (const Button& button : buttons) {
-      const QRect place(40 + number % 6 * 110, 40 + number / 6 * 70, 100, 60);
+      const QRect place =
+          button.place.isNull() ? QRect(40 + number % 6 * 110, 40 + number / 6 * 70, 100, 60) : button.place;
       frames.setPen(QPen(QColor(255, 200, 0), 4));
       frames.drawRect(place.adjusted(4, 4, -4, -4));
       marks.fillRect(place.adjusted(30, 20, -30, -20), QColor(255, 200, 0));
       AVBased::ISetDiscButton* to = page->AddButton();
-      to->SetRect(place.left(), place.top(), place.left() + 100, place.top() + 60);
+      to->SetRect(place.left(), place.top(), place.left() + place.width(), place.top() + place.height());
       to->SetAction(button.code, button.title, button.menu != 0, 0, button.menu, button.chapter);
       ++number;
     }

@@ -61,8 +61,8 @@ class CDiscPlayer {
   // The picture that is shown next, in the disc's own pixels.
   QImage Screen() { return Record().empty() ? QImage() : Picture(); }
 
-  // The menu page that comes next, without its intro.
-  MenuScreen Menu() {
+  // The menu page that comes next, without its intro. narrow: as a wide one lies on a narrow screen.
+  MenuScreen Menu(bool narrow = false) {
     MenuScreen screen;
     std::string film;
     pci_t page{};
@@ -81,14 +81,25 @@ class CDiscPlayer {
     screen.picture = Picture();
     screen.titleset = dvdnav_is_domain_vmgm(player_) ? 0 : titleset_;
     screen.sector = page.pci_gi.nv_pck_lbn;
+    if (narrow) std::copy_n(page.hli.btnit + 18, 18, page.hli.btnit);
+    screen.chosen = Chosen();
     const CHighlights highlights(film, colours_);
     for (int i = 0; i < page.hli.hl_gi.btn_ns; ++i) {
       const btni_t& button = page.hli.btnit[i];
       const QRect place(QPoint(button.x_start, button.y_start), QPoint(button.x_end, button.y_end));
       const auto& [selected, pressed] = page.hli.btn_colit.btn_coli[std::max(1, int(button.btn_coln)) - 1];
-      screen.buttons.push_back({place, highlights.Draw(place, selected, screen.picture.size()),
-                                highlights.Draw(place, pressed, screen.picture.size())});
+      screen.buttons.push_back({place,
+                                highlights.Draw(place, selected, screen.picture.size()),
+                                highlights.Draw(place, pressed, screen.picture.size()),
+                                {}});
+      for (const auto press : {dvdnav_upper_button_select, dvdnav_lower_button_select,
+                               dvdnav_left_button_select, dvdnav_right_button_select}) {
+        dvdnav_button_select(player_, &page, i + 1);
+        press(player_, &page);
+        screen.buttons.back().arrows.push_back(Chosen());
+      }
     }
+    dvdnav_button_select(player_, &page, screen.chosen);
     return screen;
   }
 
@@ -128,6 +139,12 @@ class CDiscPlayer {
     int title = 0, chapter = 0;
     dvdnav_current_title_info(player_, &title, &chapter);
     return dvdnav_is_domain_vts(player_) ? title : 0;
+  }
+
+  int Chosen() const {
+    int32_t button = 0;
+    dvdnav_get_current_highlight(player_, &button);
+    return button;
   }
 
   QImage Picture() const {

@@ -14,11 +14,13 @@ struct MenuScreen {
   struct Button {
     QRect place;
     QImage selected, pressed;  // what marks it, over the whole screen
+    std::vector<int> arrows;   // where the keys up, down, left and right lead from it; from 1
   };
   int titleset = 0;  // where it stands on the disc
   unsigned sector = 0;
   QImage picture;  // in the disc's own pixels
   std::vector<Button> buttons;
+  int chosen = 0;  // when the page opens; from 1
 };
 
 // Draws the marks of a menu's buttons: one shape for them all, in which each button colours its own place.

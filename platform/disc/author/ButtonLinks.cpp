@@ -1,0 +1,102 @@
+#include "disc/author/ButtonLinks.h"
+
+#include <QPoint>
+#include <algorithm>
+#include <cstdlib>
+#include <tuple>
+
+namespace {
+
+constexpr Arrow opposite[] = {aDown, aUp, aRight, aLeft};
+
+struct Span {
+  int begin, end;
+
+  int Middle() const { return begin + end; }  // twice its value, which is whole
+  bool Holds(int middle) const { return 2 * begin <= middle && middle < 2 * end; }
+};
+
+Span Width(const DiscButton& button) { return {button.left, button.right}; }
+Span Height(const DiscButton& button) { return {button.top, button.bottom}; }
+
+bool AreInLine(Span one, Span other) { return one.Holds(other.Middle()) || other.Holds(one.Middle()); }
+
+QPoint Way(const DiscButton& from, const DiscButton& to) {
+  return {Width(to).Middle() - Width(from).Middle(), Height(to).Middle() - Height(from).Middle()};
+}
+
+int FindNext(const std::deque<DiscButton>& buttons, int from, Arrow arrow) {
+  const bool upright = arrow == aUp || arrow == aDown;
+  const auto along = upright ? Height : Width, across = upright ? Width : Height;
+  const DiscButton& own = buttons[from];
+  int next = from;
+  std::tuple<bool, int, int> nearest;
+  for (int i = 0; i < std::ssize(buttons); ++i) {
+    const int way = along(buttons[i]).Middle() - along(own).Middle();
+    const int ahead = arrow == aDown || arrow == aRight ? way : -way;
+    const int aside = std::abs(across(buttons[i]).Middle() - across(own).Middle());
+    // What lies rather to the side is for another arrow.
+    if (ahead <= 0 || (aside > ahead && AreInLine(along(buttons[i]), along(own)))) continue;
+    const std::tuple distance(!AreInLine(across(buttons[i]), across(own)), ahead, aside);
+    if (next != from && distance >= nearest) continue;
+    next = i;
+    nearest = distance;
+  }
+  return next;
+}
+
+std::vector<bool> ReachedFrom(int first, const std::vector<ButtonLinks>& links) {
+  std::vector<bool> reached(links.size());
+  std::vector<int> open{first};
+  while (!open.empty()) {
+    const int button = open.back();
+    open.pop_back();
+    if (reached[button]) continue;
+    reached[button] = true;
+    open.insert(open.end(), links[button].begin(), links[button].end());
+  }
+  return reached;
+}
+
+// Those that the first button is reached from, and that are reached from it: each of them from every other.
+std::vector<bool> ReachedBothWays(const std::vector<ButtonLinks>& links) {
+  if (links.empty()) return {};
+  std::vector<bool> both = ReachedFrom(0, links);
+  for (int i = 0; i < std::ssize(links); ++i) both[i] = both[i] && ReachedFrom(i, links)[0];
+  return both;
+}
+
+// Puts a button between one and the next. Whoever went that way still gets there.
+void Insert(int button, int after, Arrow arrow, std::vector<ButtonLinks>& links) {
+  const int next = links[after][arrow];
+  links[after][arrow] = button;
+  links[button][arrow] = next == after ? button : next;
+  links[button][opposite[arrow]] = after;
+}
+
+}  // namespace
+
+std::vector<ButtonLinks> LinkButtons(const std::deque<DiscButton>& buttons) {
+  std::vector<ButtonLinks> links(buttons.size());
+  for (int i = 0; i < std::ssize(links); ++i)
+    for (const Arrow arrow : {aUp, aDown, aLeft, aRight}) links[i][arrow] = FindNext(buttons, i, arrow);
+
+  // One that lies upon another, or beside nearer ones whichever way one comes, may still be missed.
+  for (;;) {
+    const std::vector<bool> reached = ReachedBothWays(links);
+    const int missed = static_cast<int>(std::ranges::find(reached, false) - reached.begin());
+    if (missed == std::ssize(links)) return links;
+    int beside = 0;
+    for (int i = 1; i < std::ssize(links); ++i)
+      if (reached[i] && Way(buttons[i], buttons[missed]).manhattanLength() <
+                            Way(buttons[beside], buttons[missed]).manhattanLength())
+        beside = i;
+    const QPoint way = Way(buttons[beside], buttons[missed]);
+    const bool upright = std::abs(way.y()) > std::abs(way.x());
+    Insert(missed, beside, upright ? way.y() < 0 ? aUp : aDown : way.x() < 0 ? aLeft : aRight, links);
+  }
+}
+
+bool AreAllReached(const std::vector<ButtonLinks>& links) {
+  return !std::ranges::count(ReachedBothWays(links), false);
+}

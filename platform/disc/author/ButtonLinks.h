@@ -1,0 +1,19 @@
+#pragma once
+
+#include <array>
+#include <deque>
+#include <vector>
+
+#include "disc/project/DiscProject.h"
+
+enum Arrow { aUp, aDown, aLeft, aRight };
+
+// The buttons that the arrows of a remote control lead to from one button, by their place in the page's
+// order, from 0. An arrow that leads nowhere leads to the button itself.
+using ButtonLinks = std::array<int, 4>;
+
+// An arrow leads to the next button in the same row or column, or else to the nearest one aslant. However the
+// buttons lie, also upon each other, each is reached from every other.
+std::vector<ButtonLinks> LinkButtons(const std::deque<DiscButton>& buttons);
+
+bool AreAllReached(const std::vector<ButtonLinks>& links);  // from every button

@@ -1,0 +1,119 @@
+#include "DiscMaker.h"
+#include "DiscPlayer.h"
+
+using namespace AVBased;
+
+namespace {
+
+// Buttons as people may leave them.
+struct Layout {
+  const char* name;
+  std::vector<QRect> places;
+  std::string arrows;  // some that must lead where one would look, as "1>2"
+};
+
+std::vector<QRect> Grid(int columns, int rows) {
+  std::vector<QRect> places;
+  for (int i = 0; i < columns * rows; ++i)
+    places.emplace_back(40 + i % columns * 110, 40 + i / columns * 84, 100, 60);
+  return places;
+}
+
+std::vector<QRect> Ring(int count) {
+  std::vector<QRect> places;
+  for (int i = 0; i < count; ++i)
+    places.emplace_back(330 + static_cast<int>(250 * std::sin(i * 2 * M_PI / count)),
+                        260 - static_cast<int>(200 * std::cos(i * 2 * M_PI / count)), 60, 40);
+  return places;
+}
+
+std::vector<QRect> Diagonal(int count) {
+  std::vector<QRect> places;
+  for (int i = 0; i < count; ++i) places.emplace_back(40 + i * 60, 40 + i * 50, 100, 60);
+  return places;
+}
+
+std::vector<QRect> Enlarged(std::vector<QRect> places, size_t button, int factor) {
+  places[button].setSize(places[button].size() * factor);
+  return places;
+}
+
+std::set<int> ReachedFrom(int button, const MenuScreen& screen) {
+  std::set<int> reached{button};
+  for (size_t before = 0; before != reached.size();) {
+    before = reached.size();
+    for (const int from : std::set(reached))
+      for (const int to : screen.buttons.at(static_cast<size_t>(from) - 1).arrows) reached.insert(to);
+  }
+  return reached;
+}
+
+class Arrows : public CDiscMaker, public testing::WithParamInterface<const char*> {};
+
+TEST_P(Arrows, LeadToEveryButtonHoweverTheyLie) {
+  const std::vector<Layout> layouts = {
+      {"one alone", Grid(1, 1), "1^1 1v1 1<1 1>1"},
+      {"a line pushed over the one above",
+       {{72, 346, 160, 48}, {72, 386, 160, 48}, {72, 460, 160, 48}},
+       "1v2 2v3 3^2 2^1"},
+      {"a picture out of its row",
+       {{40, 40, 100, 60}, {150, 57, 100, 60}, {260, 40, 100, 60}, {150, 124, 100, 60}},
+       "1>2 2>3 3<2 2<1 2v4 4^2"},
+      {"a picture over its neighbours", Enlarged(Grid(3, 2), 0, 2), "1>2 2>3 3<2 2v5 5^2 4>5"},
+      {"upon each other",
+       {{200, 200, 100, 60}, {200, 200, 100, 60}, {200, 200, 100, 60}, {400, 200, 100, 60}},
+       ""},
+      {"one in the other",
+       {{40, 40, 600, 400}, {100, 100, 300, 200}, {150, 150, 100, 60}, {340, 240, 1, 1}},
+       ""},
+      {"off the page",
+       {{-300, -200, 100, 60}, {800, 600, 100, 60}, {300, 700, 100, 60}, {300, 200, 100, 60}},
+       ""},
+      {"tiny", {{100, 100, 1, 1}, {101, 100, 1, 1}, {100, 101, 1, 1}, {719, 575, 1, 1}}, ""},
+      {"a ring", Ring(12), "1>2 4v5 7<8 10^11"},
+      {"a diagonal", Diagonal(9), "1v2 1>2 9^8 9<8"},
+      {"as many as a wide page takes", Grid(6, 3), "1>2 6v12 12<11 13^7"},
+      {"as many as a page takes", Grid(6, 6), "1>2 6v12 12<11 31^25"},
+  };
+  const bool wide = GetParam() == std::string("16:9");
+  SetProfile("PAL", GetParam());
+  ISetDiscMenu* menu = setter_->GetVMG()->GetMenuDomain();
+  int pages = 0;
+  for (const Layout& layout : layouts) {
+    if (wide && layout.places.size() > 18) continue;
+    // The last button turns the page.
+    std::vector<Button> buttons;
+    for (const QRect& place : layout.places) buttons.push_back({8, 0, 1, 0, place});
+    buttons.back() = {7, 0, ++pages + 1, 0, layout.places.back()};
+    AddPage(menu, 30, buttons);
+  }
+  AddTitle(Timeline(Film(100, 1)));
+  ASSERT_EQ(Build("arrows").state, tsFinished) << GetKavroException()->GetExceptionMsg();
+
+  CDiscPlayer player(Output() + "/arrows");
+  unsigned sector = 0;
+  for (int page = 0; page < pages; ++page) {
+    const Layout& layout = layouts[static_cast<size_t>(page)];
+    SCOPED_TRACE(layout.name);
+    const size_t count = layout.places.size();
+    for (int narrow = 0; narrow <= wide; ++narrow) {
+      const MenuScreen screen = player.Menu(narrow);
+      EXPECT_TRUE(narrow || page == 0 || screen.sector > sector) << "another page";
+      sector = screen.sector;
+      ASSERT_EQ(screen.buttons.size(), count);
+      for (size_t button = 1; button <= count; ++button)
+        EXPECT_EQ(ReachedFrom(static_cast<int>(button), screen).size(), count) << "from " << button;
+      std::istringstream arrows(layout.arrows);
+      int from = 0, to = 0;
+      for (char arrow; arrows >> from >> arrow >> to;)
+        EXPECT_EQ(screen.buttons[static_cast<size_t>(from) - 1].arrows[std::string("^v<>").find(arrow)], to)
+            << from << arrow << to;
+    }
+    player.Press(static_cast<int>(count));
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(Disc, Arrows, testing::Values("4:3", "16:9"),
+                         [](const auto& shape) { return shape.index == 0 ? "Narrow" : "Wide"; });
+
+}  // namespace
