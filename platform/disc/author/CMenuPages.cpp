@@ -20,9 +20,7 @@ constexpr int pageMegabytes = 80, filmMegabytes = 60;
 
 // A main page has a film too, which is no button.
 int CountFilms(const DiscPage& page) {
-  const auto windows = std::ranges::count_if(page.buttons, [](const DiscButton& button) {
-    return button.code == daPlayTitle || button.code == daPlayChapter || button.code == daChapterPages;
-  });
+  const auto windows = std::ranges::count_if(page.buttons, &DiscButton::ShowsFilm);
   return std::max(static_cast<int>(windows), 1);
 }
 

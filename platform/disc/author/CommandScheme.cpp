@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <limits>
+#include <utility>
 
 namespace {
 
@@ -18,6 +20,15 @@ int ChainOf(const DiscMenu& menu, int page, int first) {
 
 bool HasPage(const DiscMenu& menu, int page) {
   return page >= 1 && page <= static_cast<int>(menu.pages.size());
+}
+
+// The button that a page opens on: its first film's, which may have been made after the others.
+int FirstButton(const DiscPage& page) {
+  constexpr std::pair noFilm(std::numeric_limits<int>::max(), 0);
+  const auto first = std::ranges::min_element(page.buttons, {}, [&](const DiscButton& button) {
+    return button.ShowsFilm() ? std::pair(button.title, button.chapter) : noFilm;
+  });
+  return static_cast<int>(first - page.buttons.begin()) + 1;
 }
 
 std::string Chain(const std::string& entry, const std::string& content) {
@@ -95,7 +106,8 @@ std::string CCommandScheme::Pages(const DiscMenu& menu, const std::vector<PageVi
           entry, "<vob file=\"" + videos[i].intro + "\"/><post>jump menu " + Number(++chain) + ";</post>");
       entry.clear();
     }
-    std::string loop = "<vob file=\"" + videos[i].loop + "\"/>\n";
+    std::string loop = "<pre>button=" + Number(FirstButton(menu.pages[i]) * 1024) + ";</pre><vob file=\"" +
+                       videos[i].loop + "\"/>\n";
     int number = 0;
     for (const DiscButton& button : menu.pages[i].buttons)
       loop += "<button name=\"" + Number(++number) + "\">" + Command(button, ownTitle) + "</button>\n";

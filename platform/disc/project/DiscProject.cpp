@@ -117,6 +117,10 @@ void DiscButton::SetAction(int newCode, int newTitle, int, int, int newMenu, int
   chapter = newChapter;
 }
 
+bool DiscButton::ShowsFilm() const {
+  return code == daPlayTitle || code == daPlayChapter || code == daChapterPages;
+}
+
 void DiscPage::SetMenuVideos(const char* newIntro, const char* newLoop) {
   intro = Copy(newIntro);
   loop = Copy(newLoop);

@@ -13,6 +13,7 @@
 struct DiscButton final : AVBased::ISetDiscButton {
   void SetRect(int l, int t, int r, int b) override;
   void SetAction(int newCode, int newTitle, int, int, int newMenu, int newChapter) override;
+  bool ShowsFilm() const;  // the title or the chapter that it leads to
 
   int left = 0, top = 0, right = 0, bottom = 0;  // pixels of the disc frame; may reach beyond it
   int code = 0;                                  // DiscAction

@@ -68,6 +68,9 @@ class CComparison {
     pages.emplace(preview.GetPage(), place);
     for (const auto& [page, itsPlace] : pages)
       EXPECT_EQ(page == preview.GetPage(), itsPlace == place) << page->GetMenuName().toStdString();
+    const auto buttons = preview.GetPage()->GetVisibleElems(CRZMenuVisibleElem::e_AllButtons);
+    const QRect chosen = buttons.at(screen.chosen - 1)->GetElemRect();
+    EXPECT_TRUE(chosen == preview.marked || !preview.CanEnter()) << "it opens on button " << screen.chosen;
     return screen;
   }
 
@@ -97,6 +100,7 @@ struct Case {
   const char *name, *script;
   size_t pages, chapters;
   OptimizeMode optimize = e_PlaySingleChapterAtOnce;
+  void (*change)(CProject& project) = [](CProject&) {};
 };
 void PrintTo(const Case& one, std::ostream* out) { *out << one.name; }
 
@@ -105,6 +109,7 @@ class SameAsDisc : public testing::TestWithParam<Case> {};
 TEST_P(SameAsDisc, WhateverIsPressed) {
   DiscProject project(GetParam().script);
   project.Project().output.SetOptimizeMode(GetParam().optimize);
+  GetParam().change(project.Project());
   const CComparison comparison(project);
   EXPECT_EQ(comparison.pages.size(), GetParam().pages);
   EXPECT_EQ(comparison.chapters.size(), GetParam().chapters);
@@ -123,6 +128,13 @@ INSTANTIATE_TEST_SUITE_P(
              2, 2},
         Case{"LoopingOneBehindIntros", "template matinee; playback loop-one; title A; film", 3, 1,
              e_NeverOptimize},
+        Case{"AfterTitlesWentAndMoved",
+             "film; title B; film; title C; film; chapters even 2; title D; film; title E; film", 3, 5,
+             e_PlaySingleChapterAtOnce,
+             [](CProject& project) {
+               project.sources.slot_removeSouItems({project.data.GetTitleItemByIndex(0)});
+               project.sources.slot_move_titles({project.data.GetTitleItemByIndex(2)}, false);
+             }},
         Case{"WithoutMenus", "menu 0; title A; film; title B; film", 0, 2}),
     testing::PrintToStringParamName());
 
