@@ -5,22 +5,19 @@
 #include <algorithm>
 
 CSliderWithNumber::CSliderWithNumber(QSlider* slider, QSpinBox* number) : m_slider(slider), m_number(number) {
+  number->setKeyboardTracking(false);
   const auto slid = [this] {
-    m_typing = false;
-    m_value = m_slider->sliderPosition();
-    ShowNumber();
-    emit signal_Edited(m_value);
+    const int value = m_slider->sliderPosition();
+    const QSignalBlocker silence(m_number);
+    m_number->setValue(value);
+    emit signal_Edited(value);
   };
   connect(slider, &QSlider::valueChanged, this, slid);
   connect(slider, &QSlider::sliderMoved, this, slid);
   connect(number, &QSpinBox::valueChanged, this, [this](int typed) {
-    m_typing = m_number->hasFocus();
-    Show(std::clamp(typed, m_slider->minimum(), m_slider->maximum()));
-    emit signal_Edited(m_value);
-  });
-  connect(number, &QSpinBox::editingFinished, this, [this] {
-    m_typing = false;
-    ShowNumber();
+    const int value = std::clamp(typed, m_slider->minimum(), m_slider->maximum());
+    Show(value);
+    emit signal_Edited(value);
   });
 }
 
@@ -33,7 +30,6 @@ void CSliderWithNumber::SetRange(int minimum, int maximum) {
 void CSliderWithNumber::AcceptTyped(int minimum, int maximum) {
   const QSignalBlocker silence(m_number);
   m_number->setRange(std::min(minimum, m_slider->minimum()), std::max(maximum, m_slider->maximum()));
-  m_typing = false;
 }
 
 void CSliderWithNumber::SetEnabled(bool enabled) {
@@ -42,13 +38,7 @@ void CSliderWithNumber::SetEnabled(bool enabled) {
 }
 
 void CSliderWithNumber::Show(int value) {
-  m_value = value;
-  const QSignalBlocker silence(m_slider);
+  const QSignalBlocker silence(m_slider), silenceToo(m_number);
   m_slider->setValue(value);
-  if (!m_typing) ShowNumber();
-}
-
-void CSliderWithNumber::ShowNumber() {
-  const QSignalBlocker silence(m_number);
-  if (m_number->value() != m_value) m_number->setValue(m_value);  // else it would undo half a number
+  if (m_number->value() != value) m_number->setValue(value);  // else it would undo half a number
 }

@@ -6,7 +6,8 @@ class QSlider;
 class QSpinBox;
 
 // Makes one control of a form's slider and the spin box beside it. It tells what the user does, also during a
-// drag and with every digit, and never what is set from here.
+// drag, and never what is set from here. A typed number counts when it is complete: with Enter, or when its
+// field is left.
 class CSliderWithNumber final : public QObject {
   Q_OBJECT
 
@@ -18,17 +19,12 @@ class CSliderWithNumber final : public QObject {
   void AcceptTyped(int minimum, int maximum);
   void SetEnabled(bool enabled);
 
-  // A number that is being typed is left alone until the user is done with it.
-  void Show(int value);
+  void Show(int value);  // half a number is left alone, unless the value is a new one
 
  signals:
   void signal_Edited(int value);  // within the range
 
  private:
-  void ShowNumber();
-
   QSlider* const m_slider;
   QSpinBox* const m_number;
-  int m_value = 0;
-  bool m_typing = false;
 };

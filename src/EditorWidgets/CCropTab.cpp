@@ -5,7 +5,6 @@
 
 namespace {
 
-constexpr int smallest = 32;  // pixels that the controls allow; the film has a limit of its own
 const QList<RZFrameCropZoomType> zoomTypes{e_ZoomKeep, e_Zoom4x3, e_Zoom16x9, e_ZoomFull};  // as listed
 
 }  // namespace
@@ -37,6 +36,7 @@ CCropTab::CCropTab(Ui_VRZVideoEditorDlg& form)
 }
 
 void CCropTab::Prepare(CRZVideoItem& film) {
+  constexpr int smallest = CRZVideoItem::SmallestCrop;
   const int width = film.GetPixelWidth(), height = film.GetPixelHeight();
   m_left.SetRange(0, width - smallest);
   m_top.SetRange(0, height - smallest);

@@ -3,6 +3,8 @@
 #include <QAbstractButton>
 #include <QScopedValueRollback>
 
+#include "ui_VRZVideoEditorDlg.h"
+
 void CEditorTab::Load(CRZVideoItem* film) {
   m_film = film;
   if (film) Quietly([&] { Prepare(*film); });
@@ -20,6 +22,8 @@ void CEditorTab::Quietly(const std::function<void()>& show) {
 
 void CEditorTab::Edit(const std::function<void(CRZVideoItem&)>& change) {
   if (!m_film || m_quiet) return;
+  // A button takes no focus: a number that is still being typed counts before it, not after.
+  for (QSpinBox* number : m_ui.tabVideoEdit->findChildren<QSpinBox*>()) number->interpretText();
   change(*m_film);
   Refresh();
   emit signal_Edited();

@@ -29,25 +29,22 @@ void ShowTime(QLineEdit* field, const CBaseTime& time) {
 
 CTrimTab::CTrimTab(Ui_VRZVideoEditorDlg& form) : CEditorTab(form) {
   VRZVideoTrimBar* bar = form.trimBar;
-  OnEdit(bar, &VRZVideoTrimBar::signal_HandleReleased, [bar](CRZVideoItem& film, bool left) {
-    left ? film.SetTrimStartPoint(TimeAt(film, bar->GetTrimStartPercent()))
-         : film.SetTrimEndPoint(TimeAt(film, SnapToEnd(bar->GetTrimEndPercent())));
+  OnEdit(bar, &VRZVideoTrimBar::signal_HandleReleased, [this, bar](CRZVideoItem& film, bool left) {
+    const double fraction = left ? bar->GetTrimStartPercent() : SnapToEnd(bar->GetTrimEndPercent());
+    Set(film, left ? e_Start : e_End, TimeAt(film, fraction));
   });
-  const auto played = [bar](const CRZVideoItem& film) {
-    return TimeAt(film, static_cast<double>(bar->sliderPosition()) / bar->maximum());
-  };
-  OnClick(form.btnTrimStart, [played](CRZVideoItem& film) { film.SetTrimStartPoint(played(film)); });
-  OnClick(form.btnTrimEnd, [played](CRZVideoItem& film) { film.SetTrimEndPoint(played(film)); });
-
-  const auto types = [this](QLineEdit* field, QAbstractButton* set, Point point) {
-    connect(field, &QLineEdit::editingFinished, this, [=, this] { TakeTyped(field, point); });
-    connect(set, &QAbstractButton::clicked, this, [=, this] {
-      field->clearFocus();
-      TakeTyped(field, point);
+  const auto controls = [this, bar](Point point, QAbstractButton* setPlayed, QAbstractButton* setTyped) {
+    OnClick(setPlayed, [=, this](CRZVideoItem& film) {
+      Set(film, point, TimeAt(film, static_cast<double>(bar->sliderPosition()) / bar->maximum()));
+    });
+    connect(Field(point), &QLineEdit::editingFinished, this, [=, this] { TakeTyped(point); });
+    connect(setTyped, &QAbstractButton::clicked, this, [=, this] {
+      Field(point)->clearFocus();
+      TakeTyped(point);
     });
   };
-  types(form.edtTrimStart, form.btnTrimStartSet, e_Start);
-  types(form.edtTrimEnd, form.btnTrimEndSet, e_End);
+  controls(e_Start, form.btnTrimStart, form.btnTrimStartSet);
+  controls(e_End, form.btnTrimEnd, form.btnTrimEndSet);
 
   OnClick(form.btnResetTrim, [this](CRZVideoItem& film) {
     film.SetTrimStartPoint(0);
@@ -56,15 +53,24 @@ CTrimTab::CTrimTab(Ui_VRZVideoEditorDlg& form) : CEditorTab(form) {
   });
 }
 
-void CTrimTab::TakeTyped(QLineEdit* field, Point point) {
+QLineEdit* CTrimTab::Field(Point point) const {
+  return point == e_Start ? m_ui.edtTrimStart : m_ui.edtTrimEnd;
+}
+
+void CTrimTab::Set(CRZVideoItem& film, Point point, const CBaseTime& time) {
+  Field(point)->setModified(false);
+  point == e_Start ? film.SetTrimStartPoint(time) : film.SetTrimEndPoint(time);
+}
+
+void CTrimTab::TakeTyped(Point point) {
   Edit([&](CRZVideoItem& film) {
+    QLineEdit* field = Field(point);
     if (!Read(field).isValid()) field->undo();
     field->setModified(false);
     const auto get = [&] { return point == e_Start ? film.GetTrimStartPoint() : film.GetTrimEndPoint(); };
     // The text shows whole milliseconds only: as long as it is the same, so is the point.
     if (!Read(field).isValid() || field->text() == PreciseTimeText(get())) return;
-    const CBaseTime typed = Read(field).msecsSinceStartOfDay() / 1000.0;
-    point == e_Start ? film.SetTrimStartPoint(typed) : film.SetTrimEndPoint(typed);
+    Set(film, point, Read(field).msecsSinceStartOfDay() / 1000.0);
     emit signal_PointTyped(FractionOf(film, get()));
   });
 }

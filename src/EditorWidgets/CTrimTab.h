@@ -19,5 +19,7 @@ class CTrimTab final : public CEditorTab {
 
   void Prepare(CRZVideoItem& film) override;
   void Show(const CRZVideoItem& film) override;
-  void TakeTyped(QLineEdit* field, Point point);
+  void Set(CRZVideoItem& film, Point point, const CBaseTime& time);  // instead of what is typed there
+  void TakeTyped(Point point);
+  QLineEdit* Field(Point point) const;
 };

@@ -38,22 +38,22 @@ void IRZVideoEditInfo::SetTrimEndPoint(const CBaseTime& time, bool raw) {
 
 namespace {
 
-constexpr float SmallestCrop = 40;
+constexpr float UsualSmallest = 40;
 
-// Cuts one pair of edges to the picture. A pair that is too close together moves apart towards the picture's
-// inside, or stays as it was.
+// Cuts one pair of edges to the picture. Of a pair that is too close together, one moves towards the
+// picture's inside, or both stay as they were.
 void Fit(float& from, float& to, float oldFrom, float oldTo, float size) {
-  if (size <= SmallestCrop) {
+  if (size <= UsualSmallest) {
     from = 0, to = size;
     return;
   }
   to = std::clamp(to, 0.f, size);
   from = std::clamp(from, 0.f, to);
-  if (to - from >= SmallestCrop) return;
-  if (to < SmallestCrop)
-    from = 0, to = SmallestCrop;
-  else if (from + SmallestCrop > size)
-    from = to - SmallestCrop;
+  if (to - from >= UsualSmallest) return;
+  if (to < UsualSmallest)
+    to = UsualSmallest, from = std::min(from, to - IRZVideoEditInfo::SmallestCrop);
+  else if (from + UsualSmallest > size)
+    from = to - UsualSmallest;
   else
     from = oldFrom, to = oldTo;
 }

@@ -63,7 +63,8 @@ class IRZVideoEditInfo {
   void SetTrimEndPoint(const CBaseTime& time, bool raw = false);
 
   rect_t GetCrop() const { return Get(&RZVideoEdits::crop); }
-  void SetCrop(const rect_t& crop);  // cut to the picture, at least 40 pixels wide and high
+  static constexpr int SmallestCrop = 32;  // pixels, wide and high; away from the first edges it is 40
+  void SetCrop(const rect_t& crop);        // cut to the picture
   void SetCrop(float left, float top, float right, float bottom) { SetCrop({left, top, right, bottom}); }
   // The crop after the flips: what it covers of the flipped picture.
   rect_t GetShownCrop() const;

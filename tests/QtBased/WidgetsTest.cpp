@@ -16,7 +16,7 @@
 
 namespace {
 
-TEST(CSliderWithNumber, LetsANumberBeTypedWhileItsOwnerCorrectsIt) {
+TEST(CSliderWithNumber, TellsWholeNumbersAndShowsWhatItsOwnerMadeOfThem) {
   VPlayerSlider slider;
   QSpinBox number;
   CSliderWithNumber control(&slider, &number);
@@ -35,15 +35,23 @@ TEST(CSliderWithNumber, LetsANumberBeTypedWhileItsOwnerCorrectsIt) {
   ASSERT_TRUE(QTest::qWaitFor([&] { return number.hasFocus(); }, 30000));
   number.selectAll();
   QTest::keyClicks(&number, "1000");
-  EXPECT_EQ(told, (QList{32, 32, 100, 720}));
-  EXPECT_EQ(number.value(), 1000);
+  control.Show(100);  // as its owner's poll does
+  EXPECT_EQ(number.text(), "1000");
+  EXPECT_TRUE(told.isEmpty());
   QTest::keyClick(&number, Qt::Key_Return);
-  EXPECT_EQ(number.value(), 720);
+  EXPECT_EQ(number.text(), "720");
+  number.selectAll();
+  QTest::keyClicks(&number, "35\r");
+  EXPECT_EQ(number.text(), "40");
+  QTest::keyClick(&number, Qt::Key_Down);
+  EXPECT_EQ(number.text(), "40");
+  EXPECT_EQ(told, (QList{720, 35, 39}));
 
+  QTest::keyClicks(&number, "5");
   slider.setSliderDown(true);
   slider.setSliderPosition(300);
   EXPECT_EQ(told.last(), 300);
-  EXPECT_EQ(number.value(), 300);
+  EXPECT_EQ(number.text(), "300");
 }
 
 TEST(CTextStyleControls, TellsOnlyWhatTheUserChooses) {

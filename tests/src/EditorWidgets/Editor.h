@@ -43,7 +43,7 @@ struct Editor {
   void Choose(const char* name, const char* entry) const { Find<QComboBox>(name)->setCurrentText(entry); }
   void Type(const char* name, const char* text) const {
     Find(name)->setFocus();
-    Find<QLineEdit>(name)->selectAll();
+    QMetaObject::invokeMethod(Find(name), "selectAll");
     QTest::keyClicks(Find(name), text);
     QTest::keyClick(Find(name), Qt::Key_Return);
   }

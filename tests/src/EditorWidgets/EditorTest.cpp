@@ -101,6 +101,45 @@ TEST_F(VideoEditor, TakesTypedTimesAndNoMistypedOnes) {
   EXPECT_TRUE(editor.dialog.isVisible()) << "Enter only ends the typing";
 }
 
+TEST_F(VideoEditor, LetsALaterChoiceReplaceWhatIsStillBeingTyped) {
+  editor.Open(film);
+  editor.dialog.activateWindow();
+  const auto begin = [&](const char* field, const char* typed) {
+    editor.Find(field)->setFocus();
+    ASSERT_TRUE(Eventually([&] { return editor.Find(field)->hasFocus(); }));
+    QTest::keyClicks(editor.Find(field), typed);
+  };
+  for (const auto& [field, button, position] :
+       {std::tuple("edtTrimStart", "btnTrimStart", 2000), std::tuple("edtTrimEnd", "btnTrimEnd", 8000)}) {
+    begin(field, " ");
+    bar->setSliderPosition(position);
+    editor.Click(button);
+  }
+  begin("edtCropLeftShow", "5");
+  editor.Click("btnResetCrop");
+  editor.Find("btnBoxFinish")->setFocus();
+  editor.dialog.accept();
+  EXPECT_NEAR(film->GetTrimStartPoint().ToSeconds(), 0.6, 0.001);
+  EXPECT_NEAR(film->GetTrimEndPoint().ToSeconds(), 2.4, 0.001);
+  EXPECT_EQ(film->GetCrop().left, 0);
+}
+
+TEST_F(VideoEditor, HasRoomForItsLongestNumbers) {
+  updateSkin();
+  film = Add(PlainFilm("large.mp4", "red", "4096x2160"));
+  editor.Open(film);
+  for (int tab = 0; tab < 6; ++tab) {
+    editor.Find<QTabWidget>("tabVideoEdit")->setCurrentIndex(tab);
+    for (const QSpinBox* number : editor.dialog.findChildren<QSpinBox*>()) {
+      if (!number->isVisible()) continue;
+      const auto* text = number->findChild<QLineEdit*>();
+      for (const int value : {number->minimum(), number->maximum()})
+        EXPECT_LE(text->fontMetrics().horizontalAdvance(QString::number(value)) + 4, text->width())
+            << number->objectName().toStdString() << " " << value;
+    }
+  }
+}
+
 TEST_F(VideoEditor, TrimsAtItsHandlesAndPlaysWhatStays) {
   updateSkin();  // it gives the handles their size
   editor.Open(film);
@@ -137,6 +176,10 @@ TEST_F(VideoEditor, ShowsTheCropThatTheFilmAccepted) {
   EXPECT_EQ(editor.Number("edtCropWidthShow"), 220);
   editor.Set("edtCropLeftShow", 288);
   EXPECT_EQ(editor.Edits().crop, (rect_t{280, 0, 320, 240}));
+  editor.Set("edtCropLeftShow", 5);
+  editor.Type("edtCropWidthShow", "320");
+  EXPECT_EQ(editor.Edits().crop, (rect_t{5, 0, 320, 240}));
+  EXPECT_EQ(editor.Number("edtCropWidthShow"), 315) << "though it has the focus";
   editor.dialog.GetEditVideoItem()->SetCrop(10, 20, 110, 220);  // as a drag in the original view does
   EXPECT_TRUE(Eventually([&] { return editor.Number("edtCropHeightShow") == 200; }));
 }
