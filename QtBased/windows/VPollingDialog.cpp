@@ -3,6 +3,7 @@
 #include <QEvent>
 #include <utility>
 
+#include "QtBased/windows/EndsTyping.h"
 #include "QtBased/windows/MessageBoxes.h"
 
 VPollingDialog::VPollingDialog(QWidget* parent, std::chrono::milliseconds interval) : QDialog(parent) {
@@ -27,6 +28,10 @@ void VPollingDialog::WarnWhenShown(const QString& text) { m_warning = text; }
 bool VPollingDialog::event(QEvent* event) {
   if (event->type() == QEvent::LanguageChange) ReTranslate();
   return QDialog::event(event);
+}
+
+void VPollingDialog::keyPressEvent(QKeyEvent* event) {
+  if (!EndsTyping(*this, *event)) QDialog::keyPressEvent(event);
 }
 
 void VPollingDialog::showEvent(QShowEvent* event) {

@@ -1,7 +1,5 @@
 #include "EditorWidgets/VRZVideoEditorDlg.h"
 
-#include <QKeyEvent>
-
 #include "EditorWidgets/AddedFiles.h"
 #include "EditorWidgets/CAudioTab.h"
 #include "EditorWidgets/CCropTab.h"
@@ -12,6 +10,7 @@
 #include "EditorWidgets/CTrimTab.h"
 #include "KavroBased/service/Guard.h"
 #include "QtBased/widgets/Form.h"
+#include "QtBased/windows/EndsTyping.h"
 #include "ui_VRZVideoEditorDlg.h"
 
 using namespace std::chrono_literals;
@@ -102,9 +101,6 @@ bool VRZVideoEditorDlg::event(QEvent* event) {
   return QDialog::event(event);
 }
 
-// Enter ends a time or a number, and the user wants to see what came of it.
 void VRZVideoEditorDlg::keyPressEvent(QKeyEvent* event) {
-  const bool enter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
-  const bool typing = qobject_cast<QLineEdit*>(focusWidget()) || qobject_cast<QSpinBox*>(focusWidget());
-  if (!enter || !typing) QDialog::keyPressEvent(event);
+  if (!EndsTyping(*this, *event)) QDialog::keyPressEvent(event);
 }
