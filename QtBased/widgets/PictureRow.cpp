@@ -5,6 +5,9 @@
 
 void PaintPictureRow(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index,
                      int margin, const QFont& nameFont, const QString& secondLine, const QString& thirdLine) {
+  painter->save();
+  const double shown = option.state.testFlag(QStyle::State_Enabled) ? 1 : 0.4;
+  painter->setOpacity(shown);
   QApplication::style()->drawControl(QStyle::CE_ItemViewItem, &option, painter, option.widget);
 
   const QRect inner = option.rect.adjusted(margin, margin, margin - 8, -margin);
@@ -25,6 +28,8 @@ void PaintPictureRow(QPainter* painter, const QStyleOptionViewItem& option, cons
   painter->drawText(text, Qt::AlignLeft,
                     name.elidedText(index.data().toString(), Qt::ElideMiddle, text.width()));
   painter->setFont(option.font);
+  painter->setOpacity(0.7 * shown);  // second text, on any ground
   painter->drawText(line, Qt::AlignLeft, secondLine);
   painter->drawText(line.translated(0, lineHeight + gap), Qt::AlignLeft, thirdLine);
+  painter->restore();
 }

@@ -184,6 +184,8 @@ bool CRZPicGroupItem::OpenImporter() {
 void CRZPicGroupItem::CloseImporter() {
   m_source.reset();
   m_importer.reset();
+  m_music.CloseImporter();
+  if (m_effectPreview) m_effectPreview->CloseImporter();
 }
 
 bool CRZPicGroupItem::UpdateAVSource() {

@@ -45,9 +45,10 @@ void CSlideMusic::updateBGMusicEditInfo() {
   CRZMusicPlayItem* music = m_slideshow->GetBackGroundMusicItem();
   m_form.cbxEnableBGMusic->setChecked(on);
   m_form.edtMusicPath->setText(music->GetMusicFile());
-  for (QWidget* control : QWidgetList{m_form.edtMusicPath, m_form.btnBrowse, m_form.btnMute, m_form.sldVolume,
-                                      m_form.cbxFadeIn, m_form.cbxFadeOut, m_form.cbxAutoRepeat,
-                                      m_form.btnPlayMusic, m_form.btnStopMusic, m_form.trimBar})
+  for (QWidget* control :
+       QWidgetList{m_form.edtMusicPath, m_form.btnBrowse, m_form.btnMute, m_form.sldVolume, m_form.cbxFadeIn,
+                   m_form.cbxFadeOut, m_form.cbxAutoRepeat, m_form.btnPlayMusic, m_form.btnStopMusic,
+                   m_form.trimBar, m_form.lblEffect, m_form.lblTrim, m_form.lblTime, m_form.lblTrimLength})
     control->setEnabled(on);
   m_controls.SetItem(music, on);
   Refresh();

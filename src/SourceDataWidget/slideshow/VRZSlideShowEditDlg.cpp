@@ -45,6 +45,7 @@ void VRZSlideShowEditDlg::Show(CRZPicGroupItem* slideshow) {
 
 void VRZSlideShowEditDlg::done(int result) {
   Show(nullptr);
+  if (m_picGroupItem) m_picGroupItem->CloseImporter();  // the copy stays, its files needn't
   QDialog::done(result);
 }
 

@@ -5,6 +5,7 @@
 #include <QSpinBox>
 #include <QTabWidget>
 #include <QTest>
+#include <filesystem>
 
 #include "Preview/VRZFramePlayer.h"
 #include "SourceDataWidget/slideshow/VRZPicEditWidget.h"
@@ -123,6 +124,9 @@ TEST_F(SlideshowEditor, KeepsTransitionsWithinTheirSlidesAndTheMusicAsLongAsAll)
   Choose(1);
   EXPECT_EQ(Rows(), "a12/2 b6/1* c6/1");
   EXPECT_EQ(Trim(), std::pair(0., 20.));
+  Find<QSpinBox>("sbDuration")->setFocus();
+  QTest::keyClick(Find<QSpinBox>("sbDuration"), Qt::Key_Return);
+  EXPECT_TRUE(editor.isVisible()) << "Enter only ends the typing";
 }
 
 TEST_F(SlideshowEditor, KeepsACaptionInsideItsPicture) {
@@ -198,6 +202,21 @@ TEST_F(SlideshowEditor, IsLockedWhileSomethingPlays) {
   EXPECT_GE(Find<VRZFramePlayer>("frmContent")->GetIPlayerCurTime(), 7000u);
   Click("btnStop");
   EXPECT_TRUE(IsEditable());
+}
+
+TEST_F(SlideshowEditor, ClosesItsMusicWithItself) {
+  const auto isOpen = [] {
+    for (const auto& file : std::filesystem::directory_iterator("/proc/self/fd")) {
+      std::error_code gone;  // the folder's own
+      if (read_symlink(file, gone).string().find("music.wav") != std::string::npos) return true;
+    }
+    return false;
+  };
+  OpenWithMusic("0 12 1");
+  Click("btnPlayMusic");
+  EXPECT_TRUE(QTest::qWaitFor(isOpen, 20000));
+  Accept();
+  EXPECT_FALSE(isOpen());
 }
 
 TEST_F(SlideshowEditor, TellsOfMusicThatItCannotPlay) {
