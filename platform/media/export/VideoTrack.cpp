@@ -6,6 +6,7 @@
 
 #include "KavroBased/service/Exception.h"
 #include "frame/FFmpegFrame.h"
+#include "media/export/KeyPictures.h"
 
 namespace AVBased {
 
@@ -64,7 +65,7 @@ void KeepToDVD(AVCodecContext* encoder, int64_t soundRate) {
 
 CVideoTrack::CVideoTrack(COutput& output, const STrackPlan& wanted, int soundRate,
                          const std::vector<double>& keyTimes, unsigned threads, CPassLog& log)
-    : encoder_(FindEncoder(wanted.codec, AVMEDIA_TYPE_VIDEO)), plan_(wanted.height == 480 ? 18 : 15) {
+    : encoder_(FindEncoder(wanted.codec, AVMEDIA_TYPE_VIDEO)) {
   const AVCodec* codec = encoder_->codec;
   const std::optional<PixelFormat> taken = EncoderFormat(codec);
   const PixelFormat format = taken.value_or(pfYUV420P);
@@ -90,9 +91,7 @@ CVideoTrack::CVideoTrack(COutput& output, const STrackPlan& wanted, int soundRat
   encoder_.Open(output, options);
   if (output.IsDVD()) groups_.emplace(encoder_, wanted.lookAhead, threads);
 
-  std::vector<long long> keys;
-  for (const double ms : keyTimes) keys.push_back(PictureFrom(ms, rate_));
-  plan_.SetKeyPictures(std::move(keys));
+  for (const double ms : keyTimes) keys_.insert(PictureFrom(ms, rate_));
   queue_ = std::make_unique<CPictureQueue>(format, static_cast<unsigned>(encoder_->width),
                                            static_cast<unsigned>(encoder_->height),
                                            std::clamp(threads / 2, 1u, 4u));
@@ -149,11 +148,11 @@ void CVideoTrack::EncodeAll() {
 void CVideoTrack::Encode(AVFrame* pixels, long long from, long long to) {
   for (long long place = from; place < to; ++place) {
     if (groups_) {
-      groups_->Add(pixels, plan_.StartsGroup(place));
+      groups_->Add(pixels, keys_.contains(place));
       continue;
     }
     pixels->pts = place;
-    pixels->pict_type = plan_.IsKey(place) ? AV_PICTURE_TYPE_I : AV_PICTURE_TYPE_NONE;
+    pixels->pict_type = keys_.contains(place) ? AV_PICTURE_TYPE_I : AV_PICTURE_TYPE_NONE;
     encoder_.Encode(finisher_.Finish(pixels, encoder_.Get()));
     if (placesPerPicture_ > 1) return;
   }

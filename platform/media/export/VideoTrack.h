@@ -3,11 +3,11 @@
 #include <atomic>
 #include <exception>
 #include <optional>
+#include <set>
 #include <thread>
 
 #include "media/export/Encoder.h"
 #include "media/export/FilmPlan.h"
-#include "media/export/GroupPlan.h"
 #include "media/export/PictureFinisher.h"
 #include "media/export/PictureQueue.h"
 #include "media/export/dvd/GroupWriter.h"
@@ -34,9 +34,9 @@ class CVideoTrack {
 
   CEncoder encoder_;
   std::optional<CGroupWriter> groups_;  // does the encoding for a DVD
-  CGroupPlan plan_;
-  double rate_ = 25;          // places a second
-  int placesPerPicture_ = 1;  // more: pictures keep their own times, and none is repeated
+  std::set<long long> keys_;            // places of planned key pictures
+  double rate_ = 25;                    // places a second
+  int placesPerPicture_ = 1;            // more: pictures keep their own times, and none is repeated
   CPictureFinisher finisher_;
   std::unique_ptr<CPictureQueue> queue_;
   long long lastPlace_ = -1;
