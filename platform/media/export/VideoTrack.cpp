@@ -53,6 +53,17 @@ int64_t RateInDVD(int64_t video, int64_t sound) {
                            100000);
 }
 
+// Discs show the upper field first. A line further down, the lower one is that.
+void MakeUpperFieldFirst(AVFrame* picture) {
+  const auto format = static_cast<AVPixelFormat>(picture->format);
+  for (int plane = 0; plane < 3; ++plane) {
+    const auto bytes = static_cast<size_t>(av_image_get_linesize(format, picture->width, plane));
+    const ptrdiff_t stride = picture->linesize[plane];
+    for (ptrdiff_t row = (plane > 0 ? picture->height / 2 : picture->height) - 1; row > 0; --row)
+      std::copy_n(picture->data[plane] + (row - 1) * stride, bytes, picture->data[plane] + row * stride);
+  }
+}
+
 // What every set-top player can decode: a bit rate that the drive delivers, and a buffer that holds the
 // pictures.
 void KeepToDVD(AVCodecContext* encoder, int64_t soundRate) {
@@ -137,6 +148,7 @@ void CVideoTrack::End() {
 void CVideoTrack::EncodeAll() {
   std::optional<CPictureQueue::Picture> shown = queue_->Take();
   while (shown) {
+    if (groups_ && shown->lowerFieldFirst) MakeUpperFieldFirst(shown->pixels.get());
     std::optional<CPictureQueue::Picture> next = queue_->Take();
     Encode(shown->pixels.get(), shown->place, next ? next->place : end_.load());
     shown = std::move(next);

@@ -176,6 +176,32 @@ TEST_F(Exporter, KeepsSoundAndPictureTogetherOverGapsAndOverlaps) {
   EXPECT_NEAR(clickTime, flashTime, 0.025);
 }
 
+TEST_F(Exporter, ShowsTheLowerFieldFirstWhereTheFilmDoes) {
+  for (const bool lowerFirst : {false, true}) {
+    Owned<IExporter> exporter = Open("PAL", Path());
+    ASSERT_TRUE(exporter && exporter->GetEncodingMuxer()->BeginWriting());
+    const Owned<CRawVideoFrame> frame(CRawVideoFrame::Allocate(pfYUV420P, 720, 576));
+    for (unsigned plane = 0; plane < 3; ++plane) {
+      const CRawVideoFrame::FrameBuffer& buffer = frame->GetBuffer(plane);
+      for (size_t row = 0; row < buffer.rows; ++row)  // the field that is shown first is light
+        std::memset(buffer.data + row * buffer.stride,
+                    plane > 0               ? 128
+                    : row % 2 == lowerFirst ? 200
+                                            : 50,
+                    buffer.stride);
+    }
+    frame->SetInterlaced(true);
+    frame->SetTopFieldFirst(!lowerFirst);
+    frame->SetTimeStamp(0);
+    frame->SetDuration(400);
+    ASSERT_TRUE(exporter->GetEncodingMuxer()->WriteVideo(0, frame.get()) && Finish(exporter.get()));
+    const std::string upper = Output("ffmpeg -v error -i " + Path() +
+                                     " -frames:v 1 -vf field=top,scale=1:1,format=gray -f rawvideo -");
+    ASSERT_EQ(upper.size(), 1u);
+    EXPECT_GT(static_cast<uint8_t>(upper[0]), 150) << lowerFirst;
+  }
+}
+
 TEST_F(Exporter, SnowFitsTheSizeAndThePlayersBuffer) {
   Owned<IExporter> exporter = Open("PAL", Path());
   ASSERT_TRUE(exporter);
