@@ -74,6 +74,15 @@ void KeepToDVD(AVCodecContext* encoder, int64_t soundRate) {
 
 }  // namespace
 
+int64_t LosslessRate(const SStreamParams& wanted) {
+  const AVCodecDescriptor* codec = avcodec_descriptor_get_by_name(wanted.codec.c_str());
+  if (!codec || !(codec->props & AV_CODEC_PROP_LOSSLESS) || codec->props & AV_CODEC_PROP_LOSSY) return 0;
+  const AVCodec* encoder = avcodec_find_encoder(codec->id);  // none of what is only copied
+  const PixelFormat pixels = encoder ? EncoderFormat(encoder).value_or(pfBGRA) : pfBGRA;
+  const int bits = av_get_bits_per_pixel(av_pix_fmt_desc_get(ToAVPixelFormat(pixels)));
+  return std::llround(wanted.frameRate * wanted.width * wanted.height * bits);
+}
+
 CVideoTrack::CVideoTrack(COutput& output, const STrackPlan& wanted, int soundRate,
                          const std::vector<double>& keyTimes, unsigned threads, CPassLog& log)
     : encoder_(FindEncoder(wanted.codec, AVMEDIA_TYPE_VIDEO)) {

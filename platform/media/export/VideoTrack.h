@@ -14,6 +14,9 @@
 
 namespace AVBased {
 
+// What pictures take at most, in bit/s, when their codec loses nothing: no rate can hold it. 0 for any other.
+int64_t LosslessRate(const SStreamParams& wanted);
+
 // The picture half of an export: any pictures in, a constant rate out. The caller's thread only copies;
 // scaling and encoding go on beside it.
 class CVideoTrack {
