@@ -14,8 +14,9 @@ namespace {
 // file's index comes last.
 uint64_t FinalSize(SWritten written, int readMs, unsigned frames, double expected) {
   constexpr uint64_t indexEntry = 24;  // bytes
+  constexpr double lastPicture = 40;   // ms that the time read leaves out
   const double measured = static_cast<double>(written.bytes) / std::max(written.ms, 1u);
-  const double waiting = std::max(0.0, static_cast<double>(readMs) - written.ms);
+  const double waiting = std::max(0.0, static_cast<double>(readMs) - written.ms) + lastPicture;
   const double rate = written.ms == 0 ? expected : std::max(expected, measured);
   return written.bytes + static_cast<uint64_t>(waiting * rate) + frames * indexEntry;
 }

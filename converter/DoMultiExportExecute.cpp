@@ -40,7 +40,7 @@ void CAVConverterSubProcess::DoMultiExportExecute() {
   const Owned<IAVImporter> importer = OpenImporter(manager_, url, task_.importer);
   const MovieInfo* movie = MovieOf(importer.get(), url);
   const auto movieId = static_cast<unsigned>(movie->id);
-  SStreamList list = SettleStreams(task_, movie, appendsTimecode_);
+  SStreamList list = SettleStreams(manager_, importer.get(), task_, movie, appendsTimecode_);
 
   usePreReadSubtitle_ = false;
   manager_->SetProperty("UsePreReadSubtitle", "FALSE");

@@ -5,7 +5,9 @@
 
 #include "avsrcutils/MultiUtils.h"
 #include "avsrcutils/SourceHelpers.h"
+#include "converter/CompressedSource.h"
 #include "converter/OutputParameters.h"
+#include "platform/ISimpleEditTimeLine.h"
 #include "profile/CMultiProfile.h"
 
 namespace AVBased {
@@ -28,6 +30,25 @@ std::vector<SMItemInfo> StreamsOfProfile(CMultiProfile& profile, const MovieInfo
   return items;
 }
 
+// A timeline tells of one stream of a kind at most. Its first clip lists what all tracks are made from; empty
+// for any other film.
+std::vector<StreamInfo> TracksOfTimeline(IAVManager* manager, IAVImporter* importer) {
+  auto* timeline = static_cast<ISimpleEditTimeLine*>(importer->GetInterface(ISimpleEditTimeLineName));
+  SEItemInfo clip;
+  if (!timeline || !timeline->GetItemInfo(0, &clip)) return {};
+  const CSourceURL url(clip.source);
+  const Owned<IAVImporter> file(manager->CreateImporterByFile(url.GetFilePath().c_str()));
+  if (!file) return {};  // who reads the timeline learns why
+  std::vector<StreamInfo> tracks = TracksOfTimeline(manager, file.get());
+  if (!tracks.empty()) return tracks;
+  for (const SMItemInfo& item : StreamsOfURL(clip.source)) {
+    const StreamInfo* stream = GetStreamInfo(MovieOf(file.get(), url), item.id);
+    tracks.push_back(stream ? *stream : StreamInfo());
+    tracks.back().codec = nullptr;  // the importer's
+  }
+  return tracks;
+}
+
 void TakeChapters(CMultiProfile& profile, const MovieInfo* movie, const ConvertTaskInfo& task) {
   const int end = EndOfRange(task);
   for (const MovieChapter& chapter : std::span(movie->chapters, movie->chapterCount)) {
@@ -41,7 +62,8 @@ void TakeChapters(CMultiProfile& profile, const MovieInfo* movie, const ConvertT
 
 }  // namespace
 
-SStreamList SettleStreams(const SConvertTask& task, const MovieInfo* movie, bool forEditing) {
+SStreamList SettleStreams(IAVManager* manager, IAVImporter* importer, const SConvertTask& task,
+                          const MovieInfo* movie, bool forEditing) {
   CMultiProfile profile;
   profile.SetProfile(task.profile);
   SStreamList list{StreamsOfURL(task.source), forEditing};
@@ -49,7 +71,11 @@ SStreamList SettleStreams(const SConvertTask& task, const MovieInfo* movie, bool
   if (list.items.empty() || std::ssize(list.items) < profile.GetStreamCount())
     Throw(e_General, "Bad profile format");
 
+  std::vector<StreamInfo> tracks = TracksOfTimeline(manager, importer);
+  tracks.resize(list.items.size());
+  GetKavroException()->Clear();
   for (int i = 0; const SMItemInfo& item : list.items) {
+    StreamInfo& track = tracks[static_cast<size_t>(i)];
     ITixmlNode* element = profile.GetNode(i++);
     // A copy needs no description.
     if (!element && item.compress) element = profile.GetStreamParams()->AddChild(ElementNameOf(item.type));
@@ -60,6 +86,16 @@ SStreamList SettleStreams(const SConvertTask& task, const MovieInfo* movie, bool
     const StreamInfo* source = GetStreamInfo(movie, item.id);
     if (!source || source->type != item.type)
       source = GetStreamInfo(movie, GetFirstStreamID(movie, nullptr, item.type));
+    if (track.type == item.type) {
+      if (source && item.type == stVideo) {  // the timeline's, which may be cropped
+        track.width = source->width;
+        track.height = source->height;
+        track.rateNum = source->rateNum;
+        track.rateDen = source->rateDen;
+        track.pixelAspect = source->pixelAspect;
+      }
+      source = &track;
+    }
     if (source) CompleteListedStream(task.profile, stream, *source, list.forEditing);
     WriteStream(element, stream);
   }

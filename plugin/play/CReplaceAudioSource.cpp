@@ -1,10 +1,16 @@
 #include "plugin/play/CReplaceAudioSource.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "KavroBased/service/Exception.h"
 
 namespace AVBased {
+
+namespace {
+constexpr int64_t second = 1000 * audioTicksPerMs;
+constexpr int64_t realGap = second / 10;  // less is a clock's error
+}  // namespace
 
 void CReplaceAudioSource::SetSource(IAVSource* source, bool loop, int trimStart, int trimEnd, int item,
                                     bool timelineWide) {
@@ -12,6 +18,7 @@ void CReplaceAudioSource::SetSource(IAVSource* source, bool loop, int trimStart,
   loop_ = loop;
   if (trimStart >= 0) trimStart_ = trimStart;
   if (trimEnd >= 0) trimEnd_ = trimEnd;
+  waiting_ = nullptr;
   next_ = end_ = 0;
   blockTime_ = trimStart_ * audioTicksPerMs;
   if (!timelineWide || item == 0) Seek(0);
@@ -21,6 +28,8 @@ void CReplaceAudioSource::Seek(unsigned ms) {
   const int span = (trimEnd_ > 0 ? trimEnd_ : source_->GetDuration()) - trimStart_;
   if (loop_ && span > 0) ms %= static_cast<unsigned>(span);
   source_->Seek(static_cast<unsigned>(trimStart_) + ms);
+  due_ = (trimStart_ + int64_t{ms}) * audioTicksPerMs;
+  waiting_ = nullptr;
   next_ = end_ = 0;
   over_ = false;
   heard_ = ms > 0;
@@ -68,13 +77,28 @@ unsigned CReplaceAudioSource::CalcBufferDuration() const {
 
 bool CReplaceAudioSource::Fetch() {
   IRawVideoFrame* ignored = nullptr;
-  if (!source_->ReadFrame(&frame_, &ignored, nullptr, dtAudio)) {
+  if (!waiting_ && !source_->ReadFrame(&waiting_, &ignored, nullptr, dtAudio)) {
     if (required_ && !source_->Eof()) ThrowPending("Reading failed");
     return false;
   }
   next_ = end_ = 0;
-  int64_t count = frame_ ? frame_->GetSamplesCount() : 0;
-  if (count == 0) return true;
+  if (!waiting_ || waiting_->GetSamplesCount() == 0) {
+    waiting_ = nullptr;
+    return true;
+  }
+  const unsigned rate = waiting_->GetSampleRate();
+  const int64_t gap = waiting_->GetTimeStamp() - due_, length = gap > 2 * second ? second : gap;
+  if (heard_ && gap > realGap) {
+    if (trimEnd_ > 0 && due_ >= trimEnd_ * audioTicksPerMs) return false;
+    silence_.SetFormat({rate, waiting_->GetChannels()});
+    frame_ = silence_.ReadSamples(static_cast<unsigned>(SamplesIn(length, rate)));
+    due_ += length;
+    end_ = frame_->GetSamplesCount();
+    return true;
+  }
+  frame_ = std::exchange(waiting_, nullptr);
+  int64_t count = frame_->GetSamplesCount();
+  due_ = frame_->GetTimeStamp() + count * second / rate;
   if (trimEnd_ > 0)
     count = std::min(count,
                      SamplesIn(trimEnd_ * audioTicksPerMs - frame_->GetTimeStamp(), frame_->GetSampleRate()));

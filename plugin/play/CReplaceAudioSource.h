@@ -35,8 +35,11 @@ class CReplaceAudioSource {
   CEmptyAudioSource block_{SoundFormat()};
   int64_t blockTime_ = 0;  // of the next one, 100 ns
   CSoundSlice slice_;
-  IRawAudioFrame* frame_ = nullptr;  // the source's
-  unsigned next_ = 0, end_ = 0;      // of its samples, those still to play
+  CEmptyAudioSource silence_{SoundFormat()};
+  IRawAudioFrame* waiting_ = nullptr;  // the source's, behind a hole that silence fills
+  int64_t due_ = 0;                    // when the source's next sound is expected, 100 ns of the file
+  IRawAudioFrame* frame_ = nullptr;    // the source's, or silence
+  unsigned next_ = 0, end_ = 0;        // of its samples, those still to play
   bool over_ = false;
   bool heard_ = false;  // since it last began: an empty span must not repeat for ever
 };

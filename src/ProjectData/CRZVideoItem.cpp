@@ -19,11 +19,14 @@ struct RZMovie {
     const AVBased::MovieInfo* info = importer->GetMovieCount() ? importer->GetMovieInfo(0) : nullptr;
     if (!info || info->streamCount == 0) Throw(e_MissingStream, "There is neither picture nor sound in it");
     id = info->id;
+    double length = 0;  // s
     for (unsigned i = 0; i < info->streamCount; ++i) {
       AVBased::StreamInfo stream = info->streams[i];
       stream.codec = codecs.emplace_back(stream.codec ? stream.codec : "").c_str();
       streams[Kind(stream.type)].push_back(stream);
+      length = std::max(length, stream.duration);
     }
+    if (length < 0.001) Throw(e_MissingStream, "It is too short to be played");
     auto* more = static_cast<AVBased::IMovieInfoExt*>(importer->GetInterface("IMovieInfoExt"));
     interlaced = more && more->GetText("is_interlace");
   }

@@ -152,6 +152,23 @@ TEST(Split, PartsKeepToTheirSizeAndHoldEveryPictureOnce) {
   }
 }
 
+TEST(Split, PartsKeepToTheirSizeAlsoWhereTheCodecTakesWhatItNeeds) {
+  const std::string film = MakeClip("noisy-hd.mp4",
+                                    "-f lavfi -i testsrc2=s=1920x1080:r=25:d=1,noise=alls=12:allf=t "
+                                    "-c:v libx264 -preset ultrafast");
+  for (const std::string codec : {"huffyuv", "rawvideo"}) {
+    const Folder folder;
+    ASSERT_TRUE(Finishes(
+        {film, folder / "part.avi", "<Video Codec='" + codec + "'/><Custom ExportPerFileSize='2e7'/>"}));
+    size_t pictures = 0;
+    for (const auto& part : std::filesystem::directory_iterator(folder / "")) {
+      EXPECT_LE(part.file_size(), 20000000u) << codec;
+      pictures += Probe(part.path(), "v", "packet=size").size();
+    }
+    EXPECT_EQ(pictures, 25u);
+  }
+}
+
 TEST(TwoPasses, ComeNearerToTheBitRateThanOne) {
   // Nothing happens at first, which misleads whoever doesn't know the end.
   const std::string source =

@@ -94,6 +94,45 @@ TEST(MultiStream, JoinsTheClipsOfATimeline) {
   }
 }
 
+TEST(MultiStream, TakesWhatTheProfileLeavesOpenFromEachTrackOfATimeline) {
+  const Folder folder;
+  const std::string clip =
+      MakeClip("tracks.mkv",
+               "-f lavfi -i color=s=64x48:r=25:d=1 -f lavfi -i anullsrc=cl=mono:r=44100:d=1 "
+               "-f lavfi -i anullsrc=cl=5.1:r=48000:d=1 -map 0 -map 1 -map 2 -c:a flac "
+               "-metadata:s:a:0 language=eng -metadata:s:a:1 language=fra");
+  const Task task{folder / "film.qvl", folder / "film.mkv",
+                  Streams("<VideoParam VideoCodecName='mpeg4'/><AudioParam AudioCodecName='flac'/>"
+                          "<AudioParam AudioCodecName='flac'/>")};
+  SaveTimeline(task.source,
+               {{clip + "?movieid=0&vstreamid=0&compress=0&astreamid=1&compress=0&astreamid=2&compress=0"}});
+  ASSERT_TRUE(Finishes(task));
+  EXPECT_THAT(Probe(task.dest, "a", "stream=sample_rate,channels:stream_tags=language"),
+              ElementsAre("44100", "1", "eng", "48000", "6", "fra"));
+}
+
+TEST(MultiStream, ClearsTheSubtitlesOfABroadcast) {
+  const Folder folder;
+  std::ofstream(folder / "a.xml") << "<subpictures format='PAL'><stream><spu start='00:00:01.00' "
+                                     "end='00:00:02.00' image='"
+                                  << folder / "a.png"
+                                  << "'/></stream></subpictures>";
+  OutputOf("ffmpeg -v error -f lavfi -i color=white:s=200x40,format=rgba -frames:v 1 " + folder / "a.png");
+  const std::string film = MakeClip("gray.mpg", "-f lavfi -i color=gray:s=720x576:r=25:d=4 -target pal-dvd");
+  OutputOf("spumux -m dvd " + folder / "a.xml" + " < " + film + " 2>/dev/null > " + folder / "a.mpg");
+  OutputOf("ffmpeg -v error -probesize 50M -i " + folder / "a.mpg" +
+           " -map 0:v -map 0:s -c:v mpeg4 -c:s copy " + folder / "a.mkv");
+
+  const std::string streams = Streams(
+      "<VideoParam VideoCodecName='mpeg2video' VideoBitrate='1000'/>"
+      "<SubtitleParam SubtitleCodecName='dvbsub'/>");
+  ASSERT_TRUE(Finishes({folder / "a.mkv", folder / "a.ts", streams}));
+  ASSERT_TRUE(Finishes({folder / "a.ts", folder / "again.ts", streams}));
+  for (const std::string name : {"a.ts", "again.ts"})
+    EXPECT_THAT(Probe(folder / name, "s", "packet=pts_time"),
+                ElementsAre(StartsWith("1.0"), StartsWith("2.0")));
+}
+
 TEST(MultiStream, CopiesAClipOfATimelineFromItsFirstKeyPictureThatIsShown) {
   const Folder folder;
   const std::string timeline = folder / "film.qvl", dest = folder / "film.mkv";

@@ -124,6 +124,19 @@ TEST_F(AwkwardFilms, LastAsLongUnderAnotherSound) {
   Expect(1, "F...", "CCCC");
 }
 
+TEST_F(AwkwardFilms, ASongWithAHoleKeepsItsTime) {
+  const std::string song =
+      MakeClip("hole.mka", Sound(8, ",aselect='not(between(t,2,5))'") + "-copyts -c:a pcm_s16le");
+  ASSERT_THAT(Walk(begin_ + "import " + song + "\nrun\n"), EndsWith("\nfinished\n"));
+  EXPECT_THAT(Count(1, " -ac 1 -af aresample=8000,asetpts=N -f u8", 8000).events,
+              Pointwise(DoubleNear(0.08), {0.52, 1.52, 5.52, 6.52, 7.52}));
+}
+
+TEST_F(AwkwardFilms, ASoundTooShortToBeHeardIsRefusedAtOnce) {
+  EXPECT_THAT(Walk(begin_ + "import " + MakeClip("click.wav", "-f lavfi -i sine=d=0.0009") + "\nrun\n"),
+              HasSubstr("too short"));
+}
+
 TEST_F(AwkwardFilms, ATitleThatIsTrimmedToNothingIsRefused) {
   EXPECT_THAT(Walk(begin_ + "import " + Film("red") + "\ntrim 1 1 1\nrun\n"), HasSubstr("trimmed away"));
 }

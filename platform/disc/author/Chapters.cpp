@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstddef>
 
-#include "media/export/GroupPlan.h"
+#include "media/export/KeyPictures.h"
 #include "platform/IDVDCreator.h"
 
 DiscChapters::DiscChapters(const std::vector<double>& askedMs, double titleMs, double rate) {

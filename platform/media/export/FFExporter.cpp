@@ -172,6 +172,8 @@ class CFFExporter final : public IExporter,
       stream.sampleRate = track.sampleRate;
       stream.channels = track.channels;
       stream.bitRate = static_cast<unsigned>(track.bitRate) * (track.type == stVideo ? 1000 : 1);
+      if (const int64_t rate = track.type == stVideo ? LosslessRate(track) : 0)
+        stream.bitRate = static_cast<unsigned>(std::min<int64_t>(rate, UINT_MAX));
     }
     movie_.streamCount = static_cast<unsigned>(streams_.size());
     movie_.streams = streams_.data();

@@ -124,6 +124,8 @@ AVOwned<AVFrame> CPictureQueue::Share(IRawVideoFrame* frame) {
 void CPictureQueue::Put(IRawVideoFrame* frame, long long place) {
   AVOwned<AVFrame> decoded = Share(frame);
   std::unique_ptr<CRawVideoFrame> copy = decoded ? nullptr : Copy(frame);
+  unsigned height = 0;
+  frame->GetDimension(nullptr, &height);
   std::unique_lock lock(mutex_);
   // Large pictures wait only for a thread; small ones also bridge the time that the encoder thinks.
   hasRoom_.wait(lock, [&] {
@@ -134,6 +136,7 @@ void CPictureQueue::Put(IRawVideoFrame* frame, long long place) {
   entry.decoded = std::move(decoded);
   entry.frame = std::move(copy);
   entry.picture.place = place;
+  entry.picture.lowerFieldFirst = height == height_ && frame->IsInterlaced() && !frame->IsTopFieldFirst();
   hasWork_.notify_one();
 }
 

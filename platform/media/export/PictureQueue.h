@@ -18,7 +18,8 @@ namespace AVBased {
 class CPictureQueue {
  public:
   struct Picture {
-    long long place = 0;  // where it begins, counted in pictures of the output
+    long long place = 0;           // where it begins, counted in pictures of the output
+    bool lowerFieldFirst = false;  // of two that are as they were, line for line
     AVOwned<AVFrame> pixels;
   };
 

@@ -19,10 +19,6 @@ bool IsText(AVCodecID codec) {
   return descriptor && descriptor->props & AV_CODEC_PROP_TEXT_SUB;
 }
 
-bool TellsItsEnd(const AVSubtitle& subtitle) {
-  return subtitle.end_display_time > subtitle.start_display_time && subtitle.end_display_time != UINT32_MAX;
-}
-
 }  // namespace
 
 CSubtitleTrack::CSubtitleTrack(COutput& output, const STrackPlan& wanted)
@@ -67,6 +63,12 @@ void CSubtitleTrack::Write(ICompressedFrame* frame) {
   if (TellsItsEnd(shown_)) Encode(ms);
 }
 
+// Broadcasts tell only how long a subtitle may stand if what follows it is lost.
+bool CSubtitleTrack::TellsItsEnd(const AVSubtitle& subtitle) const {
+  return decoder_->codec_id != AV_CODEC_ID_DVB_SUBTITLE && subtitle.end_display_time != UINT32_MAX &&
+         subtitle.end_display_time > subtitle.start_display_time;
+}
+
 void CSubtitleTrack::End() {
   Encode(av_rescale_q(shown_.pts, AV_TIME_BASE_Q, milliseconds) + lastLasts);
   EncodeTextsUntil(INT64_MAX);
@@ -84,6 +86,8 @@ void CSubtitleTrack::Encode(int64_t end) {
         if (rect->ass && end > textsFrom_) texts_.push_back({rect->ass, end});
     } else {
       Encode(shown_, start, end);
+      // There it stands until another comes, be it an empty one.
+      if (encoder_->codec_id == AV_CODEC_ID_DVB_SUBTITLE) Encode(AVSubtitle(), end, end);
       WriteEncoded();
     }
   }

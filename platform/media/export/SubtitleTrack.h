@@ -25,6 +25,7 @@ class CSubtitleTrack {
   };
 
   void OpenDecoder(std::shared_ptr<const CStreamDescription> source);
+  bool TellsItsEnd(const AVSubtitle& subtitle) const;
   void Encode(int64_t end);
   void EncodeTextsUntil(int64_t time);
   void Encode(AVSubtitle subtitle, int64_t start, int64_t end);

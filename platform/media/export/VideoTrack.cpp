@@ -6,6 +6,7 @@
 
 #include "KavroBased/service/Exception.h"
 #include "frame/FFmpegFrame.h"
+#include "media/export/KeyPictures.h"
 
 namespace AVBased {
 
@@ -52,6 +53,17 @@ int64_t RateInDVD(int64_t video, int64_t sound) {
                            100000);
 }
 
+// Discs show the upper field first. A line further down, the lower one is that.
+void MakeUpperFieldFirst(AVFrame* picture) {
+  const auto format = static_cast<AVPixelFormat>(picture->format);
+  for (int plane = 0; plane < 3; ++plane) {
+    const auto bytes = static_cast<size_t>(av_image_get_linesize(format, picture->width, plane));
+    const ptrdiff_t stride = picture->linesize[plane];
+    for (ptrdiff_t row = (plane > 0 ? picture->height / 2 : picture->height) - 1; row > 0; --row)
+      std::copy_n(picture->data[plane] + (row - 1) * stride, bytes, picture->data[plane] + row * stride);
+  }
+}
+
 // What every set-top player can decode: a bit rate that the drive delivers, and a buffer that holds the
 // pictures.
 void KeepToDVD(AVCodecContext* encoder, int64_t soundRate) {
@@ -62,9 +74,18 @@ void KeepToDVD(AVCodecContext* encoder, int64_t soundRate) {
 
 }  // namespace
 
+int64_t LosslessRate(const SStreamParams& wanted) {
+  const AVCodecDescriptor* codec = avcodec_descriptor_get_by_name(wanted.codec.c_str());
+  if (!codec || !(codec->props & AV_CODEC_PROP_LOSSLESS) || codec->props & AV_CODEC_PROP_LOSSY) return 0;
+  const AVCodec* encoder = avcodec_find_encoder(codec->id);  // none of what is only copied
+  const PixelFormat pixels = encoder ? EncoderFormat(encoder).value_or(pfBGRA) : pfBGRA;
+  const int bits = av_get_bits_per_pixel(av_pix_fmt_desc_get(ToAVPixelFormat(pixels)));
+  return std::llround(wanted.frameRate * wanted.width * wanted.height * bits);
+}
+
 CVideoTrack::CVideoTrack(COutput& output, const STrackPlan& wanted, int soundRate,
                          const std::vector<double>& keyTimes, unsigned threads, CPassLog& log)
-    : encoder_(FindEncoder(wanted.codec, AVMEDIA_TYPE_VIDEO)), plan_(wanted.height == 480 ? 18 : 15) {
+    : encoder_(FindEncoder(wanted.codec, AVMEDIA_TYPE_VIDEO)) {
   const AVCodec* codec = encoder_->codec;
   const std::optional<PixelFormat> taken = EncoderFormat(codec);
   const PixelFormat format = taken.value_or(pfYUV420P);
@@ -90,9 +111,7 @@ CVideoTrack::CVideoTrack(COutput& output, const STrackPlan& wanted, int soundRat
   encoder_.Open(output, options);
   if (output.IsDVD()) groups_.emplace(encoder_, wanted.lookAhead, threads);
 
-  std::vector<long long> keys;
-  for (const double ms : keyTimes) keys.push_back(PictureFrom(ms, rate_));
-  plan_.SetKeyPictures(std::move(keys));
+  for (const double ms : keyTimes) keys_.insert(PictureFrom(ms, rate_));
   queue_ = std::make_unique<CPictureQueue>(format, static_cast<unsigned>(encoder_->width),
                                            static_cast<unsigned>(encoder_->height),
                                            std::clamp(threads / 2, 1u, 4u));
@@ -138,6 +157,7 @@ void CVideoTrack::End() {
 void CVideoTrack::EncodeAll() {
   std::optional<CPictureQueue::Picture> shown = queue_->Take();
   while (shown) {
+    if (groups_ && shown->lowerFieldFirst) MakeUpperFieldFirst(shown->pixels.get());
     std::optional<CPictureQueue::Picture> next = queue_->Take();
     Encode(shown->pixels.get(), shown->place, next ? next->place : end_.load());
     shown = std::move(next);
@@ -149,11 +169,11 @@ void CVideoTrack::EncodeAll() {
 void CVideoTrack::Encode(AVFrame* pixels, long long from, long long to) {
   for (long long place = from; place < to; ++place) {
     if (groups_) {
-      groups_->Add(pixels, plan_.StartsGroup(place));
+      groups_->Add(pixels, keys_.contains(place));
       continue;
     }
     pixels->pts = place;
-    pixels->pict_type = plan_.IsKey(place) ? AV_PICTURE_TYPE_I : AV_PICTURE_TYPE_NONE;
+    pixels->pict_type = keys_.contains(place) ? AV_PICTURE_TYPE_I : AV_PICTURE_TYPE_NONE;
     encoder_.Encode(finisher_.Finish(pixels, encoder_.Get()));
     if (placesPerPicture_ > 1) return;
   }

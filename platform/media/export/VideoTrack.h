@@ -3,16 +3,19 @@
 #include <atomic>
 #include <exception>
 #include <optional>
+#include <set>
 #include <thread>
 
 #include "media/export/Encoder.h"
 #include "media/export/FilmPlan.h"
-#include "media/export/GroupPlan.h"
 #include "media/export/PictureFinisher.h"
 #include "media/export/PictureQueue.h"
 #include "media/export/dvd/GroupWriter.h"
 
 namespace AVBased {
+
+// What pictures take at most, in bit/s, when their codec loses nothing: no rate can hold it. 0 for any other.
+int64_t LosslessRate(const SStreamParams& wanted);
 
 // The picture half of an export: any pictures in, a constant rate out. The caller's thread only copies;
 // scaling and encoding go on beside it.
@@ -34,9 +37,9 @@ class CVideoTrack {
 
   CEncoder encoder_;
   std::optional<CGroupWriter> groups_;  // does the encoding for a DVD
-  CGroupPlan plan_;
-  double rate_ = 25;          // places a second
-  int placesPerPicture_ = 1;  // more: pictures keep their own times, and none is repeated
+  std::set<long long> keys_;            // places of planned key pictures
+  double rate_ = 25;                    // places a second
+  int placesPerPicture_ = 1;            // more: pictures keep their own times, and none is repeated
   CPictureFinisher finisher_;
   std::unique_ptr<CPictureQueue> queue_;
   long long lastPlace_ = -1;

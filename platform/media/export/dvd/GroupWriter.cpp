@@ -1,6 +1,7 @@
 #include "media/export/dvd/GroupWriter.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 #include <utility>
 
@@ -10,9 +11,12 @@ namespace AVBased {
 
 namespace {
 
-constexpr unsigned groupLength = 600;  // ms at most
+// ms. A DVD's navigation takes up groups of about half a second, the last one of a film included.
+constexpr unsigned longestGroup = 600, shortestGroup = 400;
 constexpr int firstGuess = 12;
 constexpr int tolerance = 2;  // rungs beside the wanted one: they cost the film hundredths of a dB
+
+double PicturesIn(unsigned ms, const AVCodecContext* film) { return ms * av_q2d(film->framerate) / 1000; }
 
 double PerPicture(const AVCodecContext* film, int64_t rate) {
   return static_cast<double>(rate) / av_q2d(film->framerate);
@@ -40,33 +44,46 @@ bool ShareTheirPixels(const Pictures& a, const Pictures& b) {
 
 CGroupWriter::CGroupWriter(CEncoder& encoder, unsigned lookAhead, unsigned threads)
     : encoder_(encoder),
-      mostWaiting_(std::max(2u, lookAhead / groupLength)),
+      longest_(static_cast<size_t>(std::lround(PicturesIn(longestGroup, encoder.Get())))),
+      shortest_(static_cast<size_t>(std::ceil(PicturesIn(shortestGroup, encoder.Get())))),
+      mostWaiting_(std::max(2u, lookAhead / longestGroup)),
       threads_(std::clamp<size_t>(threads, 1, (mostWaiting_ + 1) / 3)),
       player_{static_cast<double>(encoder->rc_buffer_size), PerPicture(encoder.Get(), encoder->rc_max_rate)},
       size_(PerPicture(encoder.Get(), encoder->bit_rate)),
       guess_(firstGuess) {}
 
-void CGroupWriter::Add(const AVFrame* picture, bool startsGroup) {
+void CGroupWriter::Add(const AVFrame* picture, bool isKey) {
   // A still picture is held once, however long it is shown.
   const bool isStill = !collected_.empty() && LookTheSame(collected_.back().get(), picture);
   AVOwned<AVFrame> kept = Take(av_frame_clone(isStill ? collected_.back().get() : picture));
-  if (startsGroup && !collected_.empty()) Close(false);
+  if (isKey) CloseAll(false);
   collected_.push_back(std::move(kept));
+  // Wherever the film ends, what is left can then be divided into groups that are long enough.
+  if (collected_.size() == longest_ + 2 * shortest_) Close(longest_, false);
 }
 
 void CGroupWriter::End() {
-  if (!collected_.empty()) Close(true);
+  CloseAll(true);
   for (Group& group : waiting_) Finish(group);
   while (!waiting_.empty()) WriteOldest();
 }
 
-void CGroupWriter::Close(bool endsFilm) {
+void CGroupWriter::CloseAll(bool endsFilm) {
+  for (size_t groups = (collected_.size() + longest_ - 1) / longest_; groups > 0; --groups)
+    Close(collected_.size() / groups, endsFilm && groups == 1);
+}
+
+void CGroupWriter::Close(size_t pictures, bool endsFilm) {
   if (waiting_.size() >= threads_) {
     Group& latest = waiting_[waiting_.size() - threads_];
     Finish(latest);
     guess_ = std::max(size_.GetRung(latest.curve, GetLevel()), latest.curve.GetFinest());
   }
-  waiting_.push_back({std::make_shared<Pictures>(std::exchange(collected_, {})), endsFilm});
+  const auto group = std::make_shared<Pictures>(pictures);
+  const auto rest = collected_.begin() + static_cast<ptrdiff_t>(pictures);
+  std::move(collected_.begin(), rest, group->begin());
+  collected_.erase(collected_.begin(), rest);
+  waiting_.push_back({group, endsFilm});
   Start(waiting_.size() - 1, guess_);
   if (!endsFilm && waiting_.size() >= mostWaiting_) WriteOldest();
 }

@@ -23,7 +23,8 @@ class CGroupWriter {
   // lookAhead: ms of film that wait, unpacked, in memory.
   CGroupWriter(CEncoder& encoder, unsigned lookAhead, unsigned threads);
 
-  void Add(const AVFrame* picture, bool startsGroup);  // takes a reference; throws what a group failed with
+  // Takes a reference; throws what a group failed with. isKey: a group has to start here.
+  void Add(const AVFrame* picture, bool isKey);
   void End();
 
  private:
@@ -35,7 +36,8 @@ class CGroupWriter {
     int running = -1;                                    // the rung of a try that the curve doesn't know yet
   };
 
-  void Close(bool endsFilm);  // the group that is being collected
+  void CloseAll(bool endsFilm);                // what is collected, evenly divided
+  void Close(size_t pictures, bool endsFilm);  // a group of the first ones that are collected
   void Start(size_t index, int rung);
   void Finish(Group& group);
   int GetLevel() const;
@@ -43,8 +45,9 @@ class CGroupWriter {
   void WriteOldest();
 
   CEncoder& encoder_;
-  const size_t mostWaiting_;  // groups
-  const size_t threads_;      // a third of those at most: what a group needs is unknown while it is encoded
+  const size_t longest_, shortest_;  // groups, in pictures
+  const size_t mostWaiting_;         // groups
+  const size_t threads_;  // a third of those at most: what a group needs is unknown while it is encoded
   const PlayerBuffer player_;
   CSizeControl size_;
   Pictures collected_;

@@ -8,6 +8,7 @@
 #include <cstring>
 #include <filesystem>
 #include <fstream>
+#include <numeric>
 #include <random>
 #include <sstream>
 #include <vector>
@@ -79,6 +80,17 @@ class Exporter : public testing::Test {
   std::string Probe(const std::string& what) {
     return Output("ffprobe -v error -of csv=p=0 " + what + " " + Path());
   }
+  // Where each group of pictures begins, and the last one ends.
+  std::vector<int> GroupBorders() {
+    std::vector<int> borders;
+    int count = 0;
+    for (const char type : Probe("-select_streams v -show_entries frame=pict_type")) {
+      if (type == 'I') borders.push_back(count);
+      count += type >= 'A' && type <= 'Z';
+    }
+    borders.push_back(count);
+    return borders;
+  }
   std::string Path() const { return file_.GetFilePathName(); }
 
   static inline IAVManager* manager_ = nullptr;
@@ -103,17 +115,37 @@ TEST_F(Exporter, MakesADVDStreamOfAnyFrames) {
           "-select_streams v -show_entries stream=codec_name,width,height,display_aspect_ratio,r_frame_rate"),
       "mpeg2video,720,576,16:9,25/1,\n\n");
   EXPECT_EQ(Probe("-select_streams a -show_entries stream=codec_name,sample_rate,channels"), "ac3,48000,2\n");
-  const std::string types = Probe("-select_streams v -show_entries frame=pict_type");
-  std::vector<int> intra;
-  int count = 0;
-  for (const char c : types) {
-    if (c == 'I') intra.push_back(count);
-    count += c >= 'A' && c <= 'Z';
-  }
-  EXPECT_EQ(count, 100);
-  EXPECT_THAT(intra, ElementsAre(0, 12, 25, 38, 52, 67, 82, 97));
+  EXPECT_THAT(GroupBorders(), ElementsAre(0, 12, 25, 38, 52, 67, 78, 89, 100));
   const double sound = std::stod(Probe("-select_streams a -show_entries stream=duration"));
   EXPECT_NEAR(sound, 4, 0.07);  // silent, but there to the end
+}
+
+TEST_F(Exporter, NavigationTakesUpEveryGroupWhereverTheFilmEnds) {
+  const struct {
+    const char* standard;
+    double rate;
+    int shortest, longest;
+  } cases[] = {{"PAL", 25, 10, 15}, {"NTSC", 30000 / 1001.0, 12, 18}};
+  for (const auto& c : cases)
+    for (const int pictures : {7, 31, 37, 91}) {
+      SCOPED_TRACE(c.standard + (", " + std::to_string(pictures)) + " pictures after the last chapter");
+      Owned<IExporter> exporter = Open(c.standard, Path());
+      ASSERT_TRUE(exporter);
+      const int chapter = pictures > c.longest ? 2 * c.longest : 0;
+      const double keys[] = {0, chapter / c.rate * 1000};
+      exporter->SetKeyFrames(keys, 2);
+      ASSERT_TRUE(exporter->GetEncodingMuxer()->BeginWriting());
+      ASSERT_TRUE(WriteVideo(exporter.get(), 0, static_cast<unsigned>((chapter + pictures) / c.rate * 1000)));
+      ASSERT_TRUE(Finish(exporter.get())) << GetKavroException()->GetExceptionMsg();
+
+      std::vector<int> borders = GroupBorders();
+      EXPECT_THAT(borders, testing::Contains(chapter));
+      EXPECT_EQ(borders.back(), chapter + pictures);
+      std::adjacent_difference(borders.begin(), borders.end(), borders.begin());
+      borders.erase(borders.begin());
+      const int shortest = std::min(c.shortest, chapter + pictures);
+      EXPECT_THAT(borders, testing::Each(testing::AllOf(testing::Ge(shortest), testing::Le(c.longest))));
+    }
 }
 
 TEST_F(Exporter, KeepsSoundAndPictureTogetherOverGapsAndOverlaps) {
@@ -142,6 +174,32 @@ TEST_F(Exporter, KeepsSoundAndPictureTogetherOverGapsAndOverlaps) {
   const double clickTime = start[1] + static_cast<double>(click) / 48000;
   EXPECT_NEAR(flashTime - start[0], 3.795, 0.02);
   EXPECT_NEAR(clickTime, flashTime, 0.025);
+}
+
+TEST_F(Exporter, ShowsTheLowerFieldFirstWhereTheFilmDoes) {
+  for (const bool lowerFirst : {false, true}) {
+    Owned<IExporter> exporter = Open("PAL", Path());
+    ASSERT_TRUE(exporter && exporter->GetEncodingMuxer()->BeginWriting());
+    const Owned<CRawVideoFrame> frame(CRawVideoFrame::Allocate(pfYUV420P, 720, 576));
+    for (unsigned plane = 0; plane < 3; ++plane) {
+      const CRawVideoFrame::FrameBuffer& buffer = frame->GetBuffer(plane);
+      for (size_t row = 0; row < buffer.rows; ++row)  // the field that is shown first is light
+        std::memset(buffer.data + row * buffer.stride,
+                    plane > 0               ? 128
+                    : row % 2 == lowerFirst ? 200
+                                            : 50,
+                    buffer.stride);
+    }
+    frame->SetInterlaced(true);
+    frame->SetTopFieldFirst(!lowerFirst);
+    frame->SetTimeStamp(0);
+    frame->SetDuration(400);
+    ASSERT_TRUE(exporter->GetEncodingMuxer()->WriteVideo(0, frame.get()) && Finish(exporter.get()));
+    const std::string upper = Output("ffmpeg -v error -i " + Path() +
+                                     " -frames:v 1 -vf field=top,scale=1:1,format=gray -f rawvideo -");
+    ASSERT_EQ(upper.size(), 1u);
+    EXPECT_GT(static_cast<uint8_t>(upper[0]), 150) << lowerFirst;
+  }
 }
 
 TEST_F(Exporter, SnowFitsTheSizeAndThePlayersBuffer) {
