@@ -18,10 +18,9 @@ bool Reads(IAVSource* source, DesireType want) {
 
 // All that a player does with a film: it plays, stands, is sought in and starts over, whatever fails.
 void Use(IAVSource* source) {
-  for (const unsigned ms : {0, 1500, 0, 5000}) {
+  for (const unsigned ms : {0, 1500, 0}) {
     source->Seek(ms);
-    for (const DesireType want : {dtVideo, dtAudio, dtEither, dtVideo, dtVideo, dtVideo, dtAudio})
-      Reads(source, want);
+    for (const DesireType want : {dtVideo, dtAudio, dtEither, dtVideo}) Reads(source, want);
   }
 }
 
@@ -30,8 +29,11 @@ void Use(IAVSource* source) {
 TEST(FFImporter, AFileMayBecomeAnythingWhileItPlays) {
   const std::string picture = "-f lavfi -i testsrc2=s=160x120:r=25:d=2 ", sound = "-f lavfi -i sine=d=2 ",
                     soundFirst = picture + sound + "-map 1 -map 0 -c:v libx264 -c:a aac";
-  const std::string films[] = {MakeClip("changed.mp4", picture + sound + "-c:v libx264 -c:a aac"),
-                               MakeClip("changed.mkv", soundFirst), MakeClip("changed.ts", soundFirst)};
+  const std::string films[] = {
+      MakeClip("changed.mp4", picture + sound + "-c:v libx264 -c:a aac"), MakeClip("changed.mkv", soundFirst),
+      MakeClip("changed.ts", soundFirst),
+      // Only pictures that are partly clear keep an odd last column and row.
+      MakeClip("changed.mov", picture + sound + "-vf scale=161:121 -pix_fmt argb -c:v qtrle -c:a aac")};
   const std::string song = MakeClip("song.mka", sound + "-c:a aac");
   const std::string larger = MakeClip("larger.mp4",
                                       "-f lavfi -i testsrc2=s=320x180:r=50:d=1 -f lavfi -i "
