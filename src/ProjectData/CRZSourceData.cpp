@@ -140,6 +140,12 @@ IRZSourceMetaItem* CRZSourceData::GetImportedItemByFullPath(QString path) const 
   return found;
 }
 
+void CRZSourceData::ForgetImportedItem(QString path) {
+  const auto isIt = [&](const auto& item) { return item->GetSrcFileFullPath() == path; };
+  std::erase_if(m_videos, isIt);
+  std::erase_if(m_pictures, isIt);
+}
+
 std::vector<CRZVideoItem*> CRZSourceData::GetImportedVideoItems() const { return Pointers(m_videos); }
 
 std::vector<CRZPicItem*> CRZSourceData::GetImportedPicItems() const { return Pointers(m_pictures); }

@@ -41,6 +41,7 @@ class CRZSourceData {
   CRZVideoItem* AddImportedVideoItem(const CRZVideoItem* item);
   CRZPicItem* AddImportedPicItem(const CRZPicItem* item);
   IRZSourceMetaItem* GetImportedItemByFullPath(QString path) const;
+  void ForgetImportedItem(QString path);  // no longer what the file holds
   std::vector<CRZVideoItem*> GetImportedVideoItems() const;
   std::vector<CRZPicItem*> GetImportedPicItems() const;
 

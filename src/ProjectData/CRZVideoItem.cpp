@@ -31,6 +31,16 @@ struct RZMovie {
     interlaced = more && more->GetText("is_interlace");
   }
 
+  // To one who cuts it and fits it into a frame. Sound may change its format, and pictures their codec.
+  bool IsLike(const RZMovie& other) const {
+    const auto same = [](const AVBased::StreamInfo& a, const AVBased::StreamInfo& b) {
+      return a.id == b.id && a.width == b.width && a.height == b.height && a.pixelAspect == b.pixelAspect &&
+             std::fabs(a.duration - b.duration) < 0.1;  // encoders add a little
+    };
+    return std::ranges::equal(streams, other.streams,
+                              [&](const auto& a, const auto& b) { return std::ranges::equal(a, b, same); });
+  }
+
   static int Kind(AVBased::StreamType type) { return std::clamp<int>(type, 0, 3); }
 
   int id = 0;
@@ -84,6 +94,13 @@ bool CRZVideoItem::OpenImporter() {
 void CRZVideoItem::CloseImporter() {
   m_source.reset();
   m_importer.reset();
+}
+
+bool CRZVideoItem::IsFileTheSame() const {
+  return Guard(false, [&] {
+    const Owned<AVBased::IAVImporter> importer(NotNull(m_manager)->CreateImporterByFile(m_path.toUtf8()));
+    return importer && m_movie && RZMovie(importer.get()).IsLike(*m_movie);
+  });
 }
 
 bool CRZVideoItem::UpdateAVSource() {

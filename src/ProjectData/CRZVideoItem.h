@@ -53,6 +53,8 @@ class CRZVideoItem final : public IRZPlaySourceItem,
   bool OpenImporter();
   AVBased::IAVImporter* GetImporter() const { return m_importer.get(); }
   void CloseImporter();  // ends the source too; the edits stay
+  // The file still holds what it did when it was opened first: as much, and the same streams. Looks into it.
+  bool IsFileTheSame() const;
 
   AVBased::IAVSource* GetAVSourse() const override { return m_source.get(); }
   void FreeAVSource() override { m_source.reset(); }

@@ -81,9 +81,14 @@ void OpenFilm(AVBased::IAVManager* manager, RZImportedFile& file) {
 
 }  // namespace
 
+RZFileState::RZFileState(const QString& path) {
+  const QFileInfo file(path);
+  size = file.size();
+  changed = file.lastModified();
+}
+
 RZImportedFile OpenMediaFile(AVBased::IAVManager* manager, const QString& path) {
-  RZImportedFile file;
-  file.path = path;
+  RZImportedFile file(path);
   GetKavroException()->Clear();
   Guard([&] {
     // Whoever opened a pipe would wait for its other end.
@@ -107,9 +112,7 @@ int CRZMediaSrcImporter::Execute() {
   for (int i = 0; i < m_files.size() && !m_cancelled; ++i) {
     for (; next < m_files.size() && next < i + ahead; ++next)
       opening.push_back(std::async(m_known[next] ? std::launch::deferred : std::launch::async, [this, next] {
-        RZImportedFile file;
-        file.path = m_files[next];
-        return m_known[next] ? std::move(file) : OpenMediaFile(m_manager, m_files[next]);
+        return m_known[next] ? RZImportedFile(m_files[next]) : OpenMediaFile(m_manager, m_files[next]);
       }));
     emit beforeFile(i);
     auto file = std::make_shared<RZImportedFile>(opening.front().get());

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QDateTime>
 #include <QObject>
 #include <QStringList>
 #include <atomic>
@@ -10,9 +11,21 @@
 #include "ProjectData/CRZPicItem.h"
 #include "ProjectData/CRZVideoItem.h"
 
+// Tells whether a file was written since.
+struct RZFileState {
+  explicit RZFileState(const QString& path);
+  bool operator==(const RZFileState&) const = default;
+
+  qint64 size;
+  QDateTime changed;
+};
+
 // What became of a file: an item of one kind, or a reason.
 struct RZImportedFile {
+  explicit RZImportedFile(const QString& file) : path(file), state(file) {}
+
   QString path;
+  RZFileState state;  // before it was opened
   std::unique_ptr<CRZVideoItem> video;
   std::unique_ptr<CRZPicItem> picture;
   QString reason;

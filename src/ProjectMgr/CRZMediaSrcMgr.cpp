@@ -99,11 +99,23 @@ void CRZMediaSrcMgr::slot_ImportMediaFiles(QStringList paths, int titleIndex, in
   QTimer::singleShot(Pause, this, [this, import] { StartImport(import); });
 }
 
+// The library has the file as it is now, and what was made of it.
+bool CRZMediaSrcMgr::IsKnown(const QString& path) const {
+  const IRZSourceMetaItem* item = m_data->GetImportedItemByFullPath(path);
+  const auto* film = dynamic_cast<const CRZVideoItem*>(item);
+  const auto* picture = dynamic_cast<const CRZPicItem*>(item);
+  const QString made = film ? film->GetThumbnailPicPath() : picture ? picture->GetScaledTmpPicPath() : "";
+  const auto state = m_states.find(path);
+  return QFile::exists(made) && state != m_states.end() && *state == RZFileState(path);
+}
+
 void CRZMediaSrcMgr::StartImport(Import* import) {
   std::vector<bool> known;
-  for (int i = 0; i < import->files.size(); ++i)
-    known.push_back((i > 0 && import->files[i] == import->files[i - 1]) ||
-                    m_data->GetImportedItemByFullPath(import->files[i]));
+  for (int i = 0; i < import->files.size(); ++i) {
+    const QString& path = import->files[i];
+    known.push_back((i > 0 && path == import->files[i - 1]) || IsKnown(path));
+    if (!known.back()) m_data->ForgetImportedItem(path);
+  }
   import->importer = std::make_unique<CRZMediaSrcImporter>(m_manager, import->files, std::move(known));
   if (import->cancelled) import->importer->Cancel();
 
@@ -126,6 +138,7 @@ void CRZMediaSrcMgr::TakeFile(Import* import, RZImportedFile& file) {
   }
   // A new file leaves a copy in the library, a known one comes as a copy from there. A file that was named
   // twice and failed is neither, and reported already.
+  if (file.video || file.picture) m_states.insert(file.path, file.state);
   if (file.video)
     m_data->AddImportedVideoItem(file.video.get());
   else if (file.picture)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QHash>
 #include <QObject>
 #include <QStringList>
 #include <memory>
@@ -10,6 +11,7 @@
 #include "QtBased/DevUtils/CBaseTime.h"
 
 class CRZPicGroupItem;
+struct RZFileState;
 struct RZImportedFile;
 
 // Brings files into the project and makes every other change that the source list and the editors ask for.
@@ -74,6 +76,7 @@ class CRZMediaSrcMgr : public QObject {
   class Change;
   struct Import;
 
+  bool IsKnown(const QString& path) const;
   void StartImport(Import* import);
   void TakeFile(Import* import, RZImportedFile& file);
   void EndImport(Import* import, bool cancelled);
@@ -87,5 +90,6 @@ class CRZMediaSrcMgr : public QObject {
   CRZSourceData* m_data = nullptr;
   QString m_background, m_wideBackground;
   std::vector<std::unique_ptr<Import>> m_imports;
+  QHash<QString, RZFileState> m_states;  // of the library's files, when they were opened
   CChapterPictures m_chapterPictures;
 };

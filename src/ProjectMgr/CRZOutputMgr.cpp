@@ -120,6 +120,7 @@ void CRZOutputMgr::UpdateOutputInfo() {
   main->SetFirstPlayNavMode(m_firstPlay);
   if (const QString missing = m_project->GetMissingFile(); !missing.isEmpty())
     Throw(e_FileOperation, tr("The file %1 is missing.", "文件 %1 不存在。").arg(missing).toStdString());
+  CheckFilms();
   if (!m_project->SaveProjectFile(GetOutputConfigFilePath().toUtf8()))
     ThrowPending("The disc project can't be saved");
 }
@@ -142,6 +143,18 @@ void CRZOutputMgr::CheckLimits() const {
                               .arg(AVBased::mostDiscTitles)
                               .arg(titles.size())
                               .toStdString());
+}
+
+// Cuts, chapters and the places of texts were made for the film that was imported.
+void CRZOutputMgr::CheckFilms() const {
+  for (const CRZTitleItem* title : m_data->GetTitleItems())
+    for (IRZSourceItem* child : title->getChildItems())
+      if (const auto* film = dynamic_cast<CRZVideoItem*>(child); film && !film->IsFileTheSame())
+        Throw(e_FileOperation,
+              tr("The file %1 has changed. Please remove it from its title and import it again.",
+                 "文件 %1 已更改，请将其从标题中删除后重新导入。")
+                  .arg(film->GetSrcFileFullPath())
+                  .toStdString());
 }
 
 namespace {

@@ -102,6 +102,7 @@ class CRZOutputMgr : public QObject {
 
   int DiscLines() const { return m_standard == e_PAL ? 576 : 480; }
   void CheckLimits() const;
+  void CheckFilms() const;
   void updateProfileInfo();
   void fillTitilesPGCInfo(AVBased::ISetDiscProject* project);
   void fillTitilePGCInfo(AVBased::ISetDiscTitle* disc, CRZTitleItem* title);

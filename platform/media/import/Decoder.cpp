@@ -1,6 +1,7 @@
 #include "media/import/Decoder.h"
 
 #include <algorithm>
+#include <span>
 #include <thread>
 #include <utility>
 
@@ -38,27 +39,33 @@ CDecoder::CDecoder(std::shared_ptr<const FilmInfo> film, size_t stream, bool thr
 }
 
 void CDecoder::Open() {
-  codec_.reset();
-  input_ = std::make_unique<CInput>(film_->path, !film_->selfDescribing);
-  AVFormatContext* file = input_->get();
-  if (index_ >= static_cast<int>(file->nb_streams))
-    Throw(e_MissingStream, film_->path + " has changed since it was looked at");
+  const FileState state = GetFileState(film_->path);
+  const bool known = state == film_->state;
+  auto input = std::make_unique<CInput>(film_->path, !known || !film_->selfDescribing);
+  AVFormatContext* file = input->get();
+  CheckStream(*film_, index_, file);
   for (unsigned i = 0; i < file->nb_streams; ++i)
     if (static_cast<int>(i) != index_) file->streams[i]->discard = AVDISCARD_ALL;
-  const AVCodec* decoder = avcodec_find_decoder(details_.codec->codec_id);
-  if (!decoder) Throw(e_NotOffered, film_->path + ": there is no decoder for " + stream_.codec);
-  codec_ = Take(avcodec_alloc_context3(decoder));
-  int error = avcodec_parameters_to_context(codec_.get(), details_.codec.get());
+  const AVCodecParameters* parameters = known ? details_.codec.get() : file->streams[index_]->codecpar;
+  const AVCodec* decoder = avcodec_find_decoder(parameters->codec_id);
+  if (!decoder)
+    Throw(e_NotOffered, film_->path + ": there is no decoder for " + avcodec_get_name(parameters->codec_id));
+  AVOwned<AVCodecContext> codec = Take(avcodec_alloc_context3(decoder));
+  int error = avcodec_parameters_to_context(codec.get(), parameters);
   if (error < 0) ThrowAV(film_->path, error);
-  codec_->pkt_timebase = file->streams[index_]->time_base;
+  codec->pkt_timebase = file->streams[index_]->time_base;
   // More than processors, because pictures wait for those that they refer to.
-  codec_->thread_count =
+  codec->thread_count =
       threads_ ? static_cast<int>(std::clamp(std::thread::hardware_concurrency() * 3 / 2, 1u, mostThreads))
                : 1;
-  codec_->max_pixels = maxPixels;
-  if (CErrand::IsRunningHere()) codec_->thread_count = std::min(codec_->thread_count, errandThreads);
-  error = avcodec_open2(codec_.get(), decoder, nullptr);
+  codec->max_pixels = maxPixels;
+  if (CErrand::IsRunningHere()) codec->thread_count = std::min(codec->thread_count, errandThreads);
+  error = avcodec_open2(codec.get(), decoder, nullptr);
   if (error < 0) ThrowAV(film_->path, error);
+
+  opened_ = state;
+  input_ = std::move(input);
+  codec_ = std::move(codec);
   length_ = stream_.rateNum > 0 ? av_rescale(ticksPerSecond, stream_.rateDen, stream_.rateNum) : 0;
   fresh_ = true;
   draining_ = found_ = timed_ = waiting_ = lost_ = false;
@@ -154,6 +161,8 @@ int64_t CDecoder::Straighten(int64_t time) const {
 void CDecoder::Seek(int64_t time) {
   found_ = false;
   sought_ = time;
+  // One that is gone is still open here.
+  if (const FileState state = GetFileState(film_->path); state != opened_ && state != FileState()) Open();
   if (fresh_ && time <= 0) return;
   const int64_t runUp = codec_->codec_type == AVMEDIA_TYPE_AUDIO ? soundRunUp : 0;
   if (film_->entersRoughly && codec_->codec_type == AVMEDIA_TYPE_AUDIO) return ReadUpTo(time - runUp);
@@ -193,8 +202,10 @@ bool CDecoder::Position(int64_t time) {
   // Where only pictures are listed in the file's index, sound is found through them.
   int index = index_;
   if (av_match_name("matroska", film_->format) || av_match_name("flv", film_->format))
-    for (const StreamInfo& stream : film_->streams)
-      if (stream.type == stVideo) index = stream.id;
+    for (const AVStream* stream : std::span(file->streams, file->nb_streams))
+      if (stream->codecpar->codec_type == AVMEDIA_TYPE_VIDEO &&
+          !(stream->disposition & AV_DISPOSITION_ATTACHED_PIC))
+        index = stream->index;
   const int64_t stamp = av_rescale_q(time + film_->origin, ticks, file->streams[index]->time_base);
   if (av_seek_frame(file, index, stamp, AVSEEK_FLAG_BACKWARD) < 0) return false;
   Forget();

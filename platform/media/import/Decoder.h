@@ -5,7 +5,8 @@
 namespace AVBased {
 
 // One stream of a film, decoded in order. It reads the file on its own, so that whoever wants only pictures,
-// or sound far ahead of them, never makes the other kind pile up.
+// or sound far ahead of them, never makes the other kind pile up. A film that was written anew since it was
+// looked at is read as it is now, from the next seek on. After a call that threw, all may be called again.
 class CDecoder {
  public:
   // stream: a place in film->streams. Opens at the beginning.
@@ -22,7 +23,7 @@ class CDecoder {
   void Seek(int64_t time);
 
  private:
-  void Open();
+  void Open();  // changes nothing when it throws
   const AVFrame* Decode();
   bool IsPassedOver();  // the picture of packet_
   bool ReadPacket();
@@ -42,6 +43,7 @@ class CDecoder {
   AVOwned<AVCodecContext> codec_;
   AVOwned<AVPacket> packet_;
   AVOwned<AVFrame> frame_;
+  FileState opened_;                  // the file as it was when it was opened last
   bool fresh_ = true;                 // nothing was read since opening
   bool found_ = false;                // Seek has decoded the frame that Next returns
   bool waiting_ = false;              // packet_ is the next one to decode

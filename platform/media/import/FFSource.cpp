@@ -43,8 +43,15 @@ class CFFSource final : public IAVSource, public IAVSourcePropertySet {
       videoEnded_ = videoStream_ < 0;
       audioEnded_ = audioStream_ < 0;
       ended_ = false;
-      if (video_) video_->Seek(start_);
-      if (audio_) audio_->Seek(start_);
+      try {
+        if (video_) video_->Seek(start_);
+        if (audio_) audio_->Seek(start_);
+      } catch (...) {
+        // One stands there already and the other doesn't. Whoever reads on opens both anew.
+        video_.reset();
+        audio_.reset();
+        throw;
+      }
       return 1;
     });
   }
@@ -91,8 +98,9 @@ class CFFSource final : public IAVSource, public IAVSourcePropertySet {
   bool ReadPicture(IRawVideoFrame** video) {
     if (videoEnded_) return false;
     if (!video_) {
-      video_ = std::make_unique<CVideoReader>(film_, static_cast<size_t>(videoStream_), threads_);
-      video_->Seek(start_);
+      auto reader = std::make_unique<CVideoReader>(film_, static_cast<size_t>(videoStream_), threads_);
+      reader->Seek(start_);
+      video_ = std::move(reader);
     }
     *video = video_->Read();
     videoEnded_ = !*video;
@@ -110,8 +118,9 @@ class CFFSource final : public IAVSource, public IAVSourcePropertySet {
   bool ReadSound(IRawAudioFrame** audio) {
     if (audioEnded_) return false;
     if (!audio_) {
-      audio_ = std::make_unique<CAudioReader>(film_, static_cast<size_t>(audioStream_));
-      audio_->Seek(start_);
+      auto reader = std::make_unique<CAudioReader>(film_, static_cast<size_t>(audioStream_));
+      reader->Seek(start_);
+      audio_ = std::move(reader);
     }
     *audio = audio_->Read();
     audioEnded_ = !*audio;

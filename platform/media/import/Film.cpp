@@ -1,5 +1,7 @@
 #include "media/import/Film.h"
 
+#include <sys/stat.h>
+
 #include <algorithm>
 #include <cmath>
 #include <set>
@@ -22,6 +24,21 @@ const StreamInfo* FilmInfo::Find(int id) const {
     if (const auto found = std::ranges::find(*list, id, &StreamInfo::id); found != list->end())
       return &*found;
   return nullptr;
+}
+
+FileState GetFileState(const std::string& path) {
+  struct stat status {};
+  if (::stat(path.c_str(), &status) != 0) return {};
+  return {status.st_size, status.st_mtim.tv_sec, status.st_mtim.tv_nsec};
+}
+
+void CheckStream(const FilmInfo& film, int id, const AVFormatContext* file) {
+  constexpr AVMediaType types[] = {AVMEDIA_TYPE_UNKNOWN, AVMEDIA_TYPE_VIDEO, AVMEDIA_TYPE_AUDIO,
+                                   AVMEDIA_TYPE_SUBTITLE};
+  const StreamInfo* known = film.Find(id);
+  if (!known || id >= static_cast<int>(file->nb_streams) ||
+      file->streams[id]->codecpar->codec_type != types[known->type])
+    Throw(e_MissingStream, film.path + " has changed since it was looked at");
 }
 
 void CheckComplete(const FilmInfo& film, const std::vector<int>& read, int reached) {

@@ -58,9 +58,18 @@ struct Chapter {
   std::string name;
 };
 
+// Tells whether a file was written since.
+struct FileState {
+  int64_t size = -1, seconds = 0, nanoseconds = 0;  // of the last change; size -1: there is no such file
+  bool operator==(const FileState&) const = default;
+};
+
+FileState GetFileState(const std::string& path);
+
 // What is known of a film without decoding it.
 struct FilmInfo {
   std::string path;
+  FileState state;  // before it was looked at
   const char* format = "";
   int64_t origin = 0;                  // the file's first instant on its own clock, in ticks
   int64_t duration = 0;                // ticks
@@ -86,6 +95,10 @@ void CheckComplete(const FilmInfo& film, const std::vector<int>& read, int reach
 
 // Looks into the file, or remembers what it saw when neither size nor time of the file have changed since.
 std::shared_ptr<const FilmInfo> ProbeFilm(const std::string& path);
+
+// For whoever opens a film again: throws when the file has no such stream any more, as after another film
+// took its name.
+void CheckStream(const FilmInfo& film, int id, const AVFormatContext* file);
 
 // A stamp of the file as time from the film's first instant. AV_NOPTS_VALUE for none, and for the nonsense of
 // damaged files, so that times can be reckoned with.

@@ -130,10 +130,11 @@ class CImageSource final : public IAVSource, public IAVSourcePropertySet {
   IRawVideoFrame* NextPicture() {
     if (image_.isNull()) {
       Reader reader(path_);
-      image_ = reader.read().convertToFormat(QImage::Format_ARGB32);
-      if (image_.isNull()) Refuse(path_, reader);
-      memory_.reset(CRawVideoFrame::Allocate(pfBGRA, static_cast<unsigned>(image_.width()),
-                                             static_cast<unsigned>(image_.height())));
+      QImage image = reader.read().convertToFormat(QImage::Format_ARGB32);
+      if (image.isNull()) Refuse(path_, reader);
+      memory_.reset(CRawVideoFrame::Allocate(pfBGRA, static_cast<unsigned>(image.width()),
+                                             static_cast<unsigned>(image.height())));
+      image_ = std::move(image);
     }
     frame_ = std::make_unique<CStillFrame>(image_, id_, memory_->GetBuffer(0));
     time_ = next_;

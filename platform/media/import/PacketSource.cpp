@@ -124,12 +124,12 @@ class CPacketSource final : public IAVCompressedSource {
 
   // Analysing decodes some pictures. Only QuickTime's kin tells without it when each packet is to be decoded.
   void Open() {
-    const bool analyse = !av_match_name("mov", film_->format);
+    const bool analyse = !av_match_name("mov", film_->format) || GetFileState(film_->path) != film_->state;
+    auto input = std::make_unique<CInput>(film_->path, analyse);
+    AVFormatContext* file = input->get();
+    for (const int id : read_) CheckStream(*film_, id, file);
     order_.reset();
-    input_ = std::make_unique<CInput>(film_->path, analyse);
-    AVFormatContext* file = input_->get();
-    if (streams_.rbegin()->first >= static_cast<int>(file->nb_streams))
-      Throw(e_MissingStream, film_->path + " has changed since it was looked at");
+    input_ = std::move(input);
     for (size_t i = 0; !analyse && i < film_->streams.size(); ++i)
       if (const int id = film_->streams[i].id; streams_.contains(id))
         if (avcodec_parameters_copy(file->streams[id]->codecpar, film_->details[i].codec.get()) < 0)

@@ -1,5 +1,3 @@
-#include <sys/stat.h>
-
 #include <algorithm>
 #include <cmath>
 #include <map>
@@ -176,6 +174,7 @@ std::optional<Measured> CheckHeader(CInput& input, FilmInfo& film, double length
 std::shared_ptr<const FilmInfo> Probe(const std::string& path) {
   auto film = std::make_shared<FilmInfo>();
   film->path = path;
+  film->state = GetFileState(path);
   film->scrambled = IsScrambled(path);
   CInput input(path, true);
   film->format = input->iformat->name;
@@ -234,28 +233,18 @@ std::shared_ptr<const FilmInfo> Probe(const std::string& path) {
 }  // namespace
 
 std::shared_ptr<const FilmInfo> ProbeFilm(const std::string& path) {
-  struct Seen {
-    int64_t size = 0, seconds = 0, nanoseconds = 0;
-    std::shared_ptr<const FilmInfo> film;
-  };
   static std::mutex mutex;
-  static std::map<std::string, Seen> cache;
-  struct stat status {};
-  if (::stat(path.c_str(), &status) != 0) ThrowAV(path, AVERROR(errno));
-  const auto unchanged = [&](const Seen& seen) {
-    return seen.size == status.st_size && seen.seconds == status.st_mtim.tv_sec &&
-           seen.nanoseconds == status.st_mtim.tv_nsec;
-  };
+  static std::map<std::string, std::shared_ptr<const FilmInfo>> cache;
+  const FileState state = GetFileState(path);
   {
     std::lock_guard lock(mutex);
     const auto found = cache.find(path);
-    if (found != cache.end() && unchanged(found->second)) return found->second.film;
+    if (found != cache.end() && found->second->state == state) return found->second;
   }
   const std::shared_ptr<const FilmInfo> film = Probe(path);
   std::lock_guard lock(mutex);
   if (cache.size() >= 1000) cache.clear();
-  cache[path] = {status.st_size, status.st_mtim.tv_sec, status.st_mtim.tv_nsec, film};
-  return film;
+  return cache[path] = film;
 }
 
 }  // namespace AVBased

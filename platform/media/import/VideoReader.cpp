@@ -28,6 +28,7 @@ void CVideoReader::Seek(int ms) {
 
 bool CVideoReader::Fetch() {
   av_frame_unref(next_.get());
+  fetched_ = false;  // also when the next line throws
   fetched_ = decoder_.Next(next_.get());
   if (fetched_) nextTime_ = ToMs(decoder_.GetTime());
   return fetched_;

@@ -2,6 +2,7 @@
 
 #include <QElapsedTimer>
 #include <QTimer>
+#include <filesystem>
 
 #include "src/Project.h"
 
@@ -164,14 +165,49 @@ TEST(Import, StopsAfterTheCurrentFile) {
   EXPECT_EQ(project.Title()->ChildCount(), done.size());
 }
 
+// A file is known by its size and its time: here its content goes, and nobody notices.
 TEST(Import, OpensAKnownFileNoMore) {
   Project project;
-  const QString film = project.folder.filePath("film.mp4");
-  ASSERT_TRUE(QFile::copy(SmallFilm(), film));
-  ASSERT_EQ(project.Import({film}), QStringList());
-  ASSERT_TRUE(QFile::remove(film));
-  EXPECT_EQ(project.Import({film}), QStringList());
+  const std::filesystem::path film = project.folder.filePath("film.mp4").toStdString();
+  std::filesystem::copy_file(SmallFilm().toStdString(), film);
+  ASSERT_EQ(project.Import({film.c_str()}), QStringList());
+  const auto time = std::filesystem::last_write_time(film);
+  const auto size = std::filesystem::file_size(film);
+  std::filesystem::resize_file(film, 0);
+  std::filesystem::resize_file(film, size);
+  std::filesystem::last_write_time(film, time);
+  EXPECT_EQ(project.Import({film.c_str()}), QStringList());
   EXPECT_EQ(project.Names(), (QStringList{"film", "film"}));
+}
+
+TEST(Import, OpensAFileAnewThatHasChangedOrLostWhatWasMadeOfIt) {
+  Project project;
+  const QString path = project.folder.filePath("holiday.mp4");
+  const auto become = [&](const QString& other) {
+    QFile::remove(path);
+    ASSERT_TRUE(QFile::copy(other, path));
+  };
+  const QString picture = project.folder.filePath("16x9.png");
+  become(SmallFilm());
+  ASSERT_EQ(project.Import({path}), QStringList());
+
+  become(Clip("longer.mp4", "-f lavfi -i testsrc2=s=320x240:d=5 -c:v libx264"));
+  ASSERT_EQ(project.Import({path}), QStringList());
+  EXPECT_NEAR(project.Film(0)->GetDuration().ToSeconds(), 3, 0.1) << "what is in a title stays as it is";
+  EXPECT_NEAR(project.Film(1)->GetDuration().ToSeconds(), 5, 0.1);
+
+  become(picture);
+  ASSERT_EQ(project.Import({path, path}), QStringList());
+  ASSERT_TRUE(project.Title()->GetPicGroupItem());
+  EXPECT_EQ(project.Title()->GetPicGroupItem()->GetPicItemsCount(), 2);
+
+  for (const CRZPicItem* known : project.data.GetImportedPicItems())
+    QFile::remove(known->GetScaledTmpPicPath());
+  ASSERT_EQ(project.Import({path}), QStringList());
+  EXPECT_FALSE(project.Title()->GetPicGroupItem()->GetPicItem(2)->drawPicImageData().isNull());
+
+  QFile::remove(path);
+  EXPECT_EQ(project.Import({path, path}).size(), 1) << "it is gone";
 }
 
 TEST(Import, EndsWhenItsTitleIsDeleted) {

@@ -227,4 +227,44 @@ TEST(Output, WhatNoDiscCanHoldIsRefusedAndNothingOldIsLeft) {
   EXPECT_THAT(refusal(), HasSubstr("no title with a film"));
 }
 
+TEST(Output, AFilmThatIsNoLongerWhatWasImportedIsRefused) {
+  Handover project;
+  const QString path = project.folder.filePath("wedding.mp4");
+  const auto become = [&](const QString& other) {
+    QFile::remove(path);
+    ASSERT_TRUE(QFile::copy(other, path));
+  };
+  become(SmallFilm());
+  project.Import({path});
+  const auto refusal = [&]() -> std::string {
+    try {
+      project.output.UpdateOutputInfo();
+    } catch (const CBaseException& e) {
+      return e.GetExceptionMsg();
+    }
+    return "none";
+  };
+  const char* picture = "-f lavfi -i testsrc2=s=%1:d=%2 ";
+  const auto film = [&](const char* name, const char* size, int seconds, const char* sound) {
+    return Clip(name, (QString(picture).arg(size).arg(seconds) + sound + " -c:v libx264").toUtf8());
+  };
+  const char* sound = "-f lavfi -i sine=d=3";
+  const std::pair<QString, bool> cases[] = {
+      {SmallFilm(), false},  // copied once more
+      {film("brighter.mp4", "320x240", 3, sound), false},
+      {film("longer.mp4", "320x240", 5, "-f lavfi -i sine=d=5"), true},
+      {film("larger.mp4", "640x480", 3, sound), true},
+      {film("silent.mp4", "320x240", 3, ""), true},
+      {project.folder.filePath("16x9.png"), true},
+      {QString(__FILE__), true},
+  };
+  for (const auto& [other, refused] : cases) {
+    become(other);
+    if (refused)
+      EXPECT_THAT(refusal(), HasSubstr("wedding.mp4 has changed")) << other.toStdString();
+    else
+      EXPECT_EQ(refusal(), "none") << other.toStdString();
+  }
+}
+
 }  // namespace
