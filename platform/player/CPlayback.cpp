@@ -376,7 +376,7 @@ void CPlayback::PlaySound() {
       Move(false);
     else if (left >= outputAhead || done)
       Move(true);
-    if (done && pictures_.empty() && clock_.GetTime() >= *finish_) {
+    if (done && left == 0 && pictures_.empty() && clock_.GetTime() >= *finish_) {
       over_ = true;
       Move(false);
     } else if (behind || done || lacks || left >= outputAhead) {
