@@ -1,20 +1,11 @@
-#include <gtest/gtest.h>
-#include <unistd.h>
-
-#include <fstream>
-#include <thread>
-
-#include "platform/FrameHelpers.h"
 #include "platform/IPlayer.h"
 #include "platform/ISimpleEditTimeLine.h"
-#include "platform/media/import/Clips.h"
+#include "platform/player/SoundDevice.h"
 
 using namespace AVBased;
 using namespace std::chrono_literals;
 
 namespace {
-
-using Sound = std::vector<std::array<int16_t, 2>>;  // at 44.1 kHz
 
 using Clip = std::string (*)();  // made when it is needed
 
@@ -55,12 +46,8 @@ std::string Song() { return MakeClip("song.wav", Noise("r=44100:d=0.7") + "-ac 2
 
 class Device : public testing::TestWithParam<Case> {
  protected:
-  Device() {
-    ::setenv("SDL_AUDIODRIVER", "disk", 1);
-    ::setenv("SDL_DISKAUDIOFILE", record.c_str(), 1);
-  }
   ~Device() override {
-    for (const std::string& file : {record, film, music}) std::filesystem::remove(file);
+    for (const std::string& file : {film, music}) std::filesystem::remove(file);
   }
 
   std::string Save(const std::string& name, auto fill) const {
@@ -94,52 +81,8 @@ class Device : public testing::TestWithParam<Case> {
     });
   }
 
-  // What a disc gets.
-  static Sound Read(IAVSource* source, unsigned from) {
-    const Owned<IAudioResampler> resampler(CreateAudioResampler(sfS16, 44100, 2, 0, 0, true, 0));
-    Sound all;
-    source->Seek(from);
-    IRawAudioFrame* sound = nullptr;
-    IRawVideoFrame* picture = nullptr;
-    int soundMs = 0, pictureMs = 0;
-    while (source->ReadFrame(&sound, &picture, nullptr, soundMs <= pictureMs ? dtAudio : dtVideo)) {
-      if (picture) pictureMs = picture->GetTimeStamp() + static_cast<int>(picture->GetDuration());
-      if (!sound) continue;
-      soundMs = static_cast<int>(sound->GetTimeStamp() / audioTicksPerMs);
-      unsigned bytes = 0;
-      const auto* samples =
-          reinterpret_cast<Sound::value_type*>(resampler->Process(sound)->GetBuffer(0, &bytes));
-      all.insert(all.end(), samples, samples + bytes / sizeof *samples);
-    }
-    EXPECT_TRUE(source->Eof());
-    return all;
-  }
-
-  // What the sound device got, which it closes on its own time.
-  Sound Heard() const {
-    std::ifstream file(record, std::ios::binary);
-    Sound heard(std::filesystem::file_size(record) / sizeof(Sound::value_type));
-    file.read(reinterpret_cast<char*>(heard.data()),
-              static_cast<std::streamsize>(heard.size() * sizeof heard[0]));
-    return heard;
-  }
-
-  // How many samples of the one were heard, each once and in order. A device that waits for a busy machine is
-  // silent meanwhile.
-  static size_t Follow(const Sound& expected, const Sound& heard) {
-    size_t next = 0;
-    for (const auto& sample : heard) {
-      if (next == expected.size()) break;
-      if (sample == expected[next])
-        ++next;
-      else if (sample != Sound::value_type())
-        break;
-    }
-    return next;
-  }
-
-  const std::string folder = testing::TempDir() + "device-" + std::to_string(::getpid());
-  const std::string record = folder + ".raw", film = folder + ".qvl", music = folder + "-music.qvl";
+  const SoundDevice device;
+  const std::string film = device.record + ".qvl", music = device.record + "-music.qvl";
 };
 
 }  // namespace
@@ -147,7 +90,7 @@ class Device : public testing::TestWithParam<Case> {
 TEST_P(Device, GetsWhatTheDiscGets) {
   const std::string path = Timeline(GetParam());
   for (const unsigned from : {0u, 333u}) {
-    const Sound expected = Read(OpenSource(path).get(), from);
+    const Sound expected = ReadSound(path, from);
     ASSERT_GT(expected.size(), 20000u);
     const Owned<IAVSource> source = OpenSource(path);
     const Owned<IPlayer> player(CreatePlayer());
@@ -163,12 +106,7 @@ TEST_P(Device, GetsWhatTheDiscGets) {
     EXPECT_TRUE(player->IsEof());
     player->Close();
 
-    size_t heard = 0;
-    for (int i = 0; i < 500 && heard < expected.size(); ++i) {
-      if (i > 0) std::this_thread::sleep_for(10ms);
-      heard = Follow(expected, Heard());
-    }
-    EXPECT_EQ(heard, expected.size()) << "from " << from;
+    EXPECT_EQ(device.Follow(expected), expected.size()) << "from " << from;
   }
 }
 
