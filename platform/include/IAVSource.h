@@ -20,8 +20,9 @@ struct IAVSource {
   // True: at least one of the two frames is set, the other is null. Both are valid until the next call.
   // False: every selected stream is exhausted (Eof() is true), or reading failed (Eof() is false and the
   // reason is the last exception). A stream that ends early never ends the others.
-  // `want` names the kind to deliver as long as there is any. `flags` may be null; it is -1 after opening
-  // and seeking, and its low (high) half is cleared once a picture (a sound) was delivered.
+  // `want` names the kind to deliver as long as there is any: a picture in place of sound has no sound before
+  // it. `flags` may be null; it is -1 after opening and seeking, and its low (high) half is cleared once a
+  // picture (a sound) was delivered.
   virtual int ReadFrame(IRawAudioFrame** audio, IRawVideoFrame** video, int* flags, DesireType want) = 0;
   virtual int Eof() = 0;
   virtual void Free() = 0;

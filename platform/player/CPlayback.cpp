@@ -228,10 +228,9 @@ std::optional<DesireType> CPlayback::GetWanted() const {
   if (stepBack_) return dtVideo;
   const bool room = picturesGoOn_ && pictures_.size() < picturesAhead;
   if (room && !current_ && pictures_.empty()) return dtVideo;  // a seek shows its picture at once
-  // Behind the last picture there may be no sound yet: asking for it would only bring more pictures.
-  const bool soundLacks = soundGoesOn_ && sound_.GetEnd() < soundAt_ + soundAhead;
-  if (soundLacks && (room || !picturesGoOn_ || ToMs(sound_.GetEnd()) < EndOf(pictures_.back().get())))
-    return dtAudio;
+  // Where a film has no sound, asking for it brings more pictures: without room for them only what is due.
+  const int64_t ahead = room || !picturesGoOn_ ? soundAhead : chunk;
+  if (soundGoesOn_ && sound_.GetEnd() < soundAt_ + ahead) return dtAudio;
   if (room) return dtVideo;
   return {};
 }
@@ -246,8 +245,8 @@ void CPlayback::ReadOnce(Lock& lock, DesireType want) {
   if (audio) audio = resampler_ ? resampler_->Process(audio) : nullptr;
   lock.lock();
   if (seeks != seeks_) return;
-  // Whoever is asked for sound and gives a picture has none up to that picture's end.
-  if (video && want == dtAudio) sound_.FillTo(ToSample(std::min(EndOf(video), end_)));
+  // A picture in place of sound has no sound before it.
+  if (video && want == dtAudio) sound_.FillTo(ToSample(std::min(video->GetTimeStamp(), end_)));
   if (picture) TakePicture(std::move(picture));
   if (audio) TakeSound(audio);
   CheckEnd(!read || (video && !withPictures_));  // sound is asked for as long as there is any
@@ -377,7 +376,7 @@ void CPlayback::PlaySound() {
       Move(false);
     else if (left >= outputAhead || done)
       Move(true);
-    if (done && pictures_.empty() && clock_.GetTime() >= *finish_) {
+    if (done && left == 0 && pictures_.empty() && clock_.GetTime() >= *finish_) {
       over_ = true;
       Move(false);
     } else if (behind || done || lacks || left >= outputAhead) {

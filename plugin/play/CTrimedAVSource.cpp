@@ -30,6 +30,7 @@ Frame* Copy(Frame* frame) {
 CTrimedAVSource::CTrimedAVSource(const TrimedClip& clip)
     : clip_(clip),
       whole_(clip.end == toTheEnd ? endless : static_cast<int>(std::max(clip.end, clip.start) - clip.start)),
+      expected_(std::min(whole_, clip.source->GetDuration() - static_cast<int>(clip.start))),
       silence_(clip.silence),
       withSound_(clip.mode != tmVideoOnly),
       picturesGoOn_(clip.mode != tmAudioOnly) {
@@ -168,7 +169,7 @@ IRawAudioFrame* CTrimedAVSource::TakeSound(IRawAudioFrame* frame) {
 }
 
 IRawAudioFrame* CTrimedAVSource::MakeSound() {
-  const int64_t length = std::min(missingUntil_ - GetSoundTime(), blockLength);
+  const int64_t length = std::min(GetMissing(), blockLength);
   IRawAudioFrame* frame = clip_.replacement ? clip_.replacement->ReadUpTo(length) : nullptr;
   if (!frame) frame = silence_.ReadSamples(static_cast<unsigned>(SamplesIn(length, silence_.GetRate())));
   return StampSound(frame);
@@ -191,9 +192,13 @@ int64_t CTrimedAVSource::GetSoundTime() const {
   return rate_ == 0 ? 0 : rateSince_ + samples_ * 1000 * audioTicksPerMs / rate_;
 }
 
-bool CTrimedAVSource::IsSoundMissing() {
-  return SamplesIn(missingUntil_ - GetSoundTime(), silence_.GetRate()) > 0;
+int64_t CTrimedAVSource::GetMissing() const {
+  // No picture has to be read first to know that the clip goes on.
+  const bool allIsMade = withSound_ && !soundGoesOn_ && waiting_.empty() && picturesGoOn_;
+  return std::max(missingUntil_, allIsMade ? expected_ * audioTicksPerMs : 0) - GetSoundTime();
 }
+
+bool CTrimedAVSource::IsSoundMissing() { return SamplesIn(GetMissing(), silence_.GetRate()) > 0; }
 
 int CTrimedAVSource::GetReached() const {
   const int64_t sound = GetSoundTime();

@@ -36,8 +36,9 @@ class CTrimedAVSource final : public ITrimedAVSource {
   IRawAudioFrame* MakeSound();                        // where the clip has none
   IRawAudioFrame* StampSound(IRawAudioFrame* frame);  // right after the sound before
   int64_t GetSoundTime() const;                       // where the next sound begins
-  bool IsSoundMissing();                              // before missingUntil_
-  int GetReached() const;                             // by pictures and sound, ms
+  int64_t GetMissing() const;                         // how much sound has to be made from there on
+  bool IsSoundMissing();
+  int GetReached() const;  // by pictures and sound, ms
   void End();
 
   // Times without a unit are 100 ns since the span's start.
@@ -45,7 +46,8 @@ class CTrimedAVSource final : public ITrimedAVSource {
   Owned<IRawVideoFrame> out_;                 // the one of them that is out
   IRawVideoFrame* held_ = nullptr;            // read already, but the silence before it comes first
   const TrimedClip clip_;
-  const int whole_;  // the span's length, ms
+  const int whole_;     // the span's length, ms
+  const int expected_;  // how much of it the source says it has, ms
   CEmptyAudioSource silence_;
   CSoundSlice slice_;
   bool withSound_;

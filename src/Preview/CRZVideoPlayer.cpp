@@ -1,5 +1,8 @@
 #include "Preview/CRZVideoPlayer.h"
 
+#include <algorithm>
+#include <limits>
+
 #include "KavroBased/service/Guard.h"
 #include "ProjectData/CRZTitleItem.h"
 #include "ProjectData/effects/CAudioEffectProc.h"
@@ -13,7 +16,7 @@ CRZVideoPlayer::CRZVideoPlayer(QObject* parent)
       m_sound(NotNull(CreateRawAudioFrameFiller())) {
   m_player->SetAudioOutputCallback(
       [](void* self, void* data, unsigned bytes, KavroSampleFormat, int ms, int) {
-        Guard([&] { static_cast<CRZVideoPlayer*>(self)->PlaySound(data, bytes, ms); });
+        Guard([&] { static_cast<CRZVideoPlayer*>(self)->PlaySound(static_cast<uint8_t*>(data), bytes, ms); });
       },
       this);
 }
@@ -71,8 +74,9 @@ bool CRZVideoPlayer::SetSourceItem(IRZPlaySourceItem* item) {
   });
 }
 
-IRZDataItem* CRZVideoPlayer::GetItemAt(int ms) const {
-  return m_follower ? m_follower->GetItemAt(ms) : m_item;
+CTitleFollower::Place CRZVideoPlayer::Find(int ms) const {
+  return m_follower ? m_follower->Find(ms)
+                    : CTitleFollower::Place{m_item, ms, std::numeric_limits<int>::max()};
 }
 
 // ---- Transport
@@ -120,18 +124,27 @@ bool CRZVideoPlayer::SetTrimEndPoint(unsigned ms) {
 
 // ---- Sound, on the player's audio thread
 
-void CRZVideoPlayer::PlaySound(void* data, unsigned bytes, int ms) {
+void CRZVideoPlayer::PlaySound(uint8_t* data, unsigned bytes, int ms) {
   if (!m_audioEffects) return;
-  const IRZVideoEditInfo* film = GetVideoEditInfo(GetItemAt(ms));
-  const RZVideoEdits edits = film ? film->GetEdits() : RZVideoEdits();
-  m_audioEffects->SetEnableReplace(edits.audioReplaced);
-  m_audioEffects->SetReplacePath(edits.audioPath.toStdString());
-  m_audioEffects->SetEnableLoop(edits.audioLoop);
-  m_audioEffects->SetVolume(m_volume / 100.0 * edits.volume);
-  m_sound->SetBuffer(data, bytes);
-  m_sound->SetTime(ms);
-  IRawAudioFrame* frame = m_sound->GetFrame();
-  m_audioEffects->ProcFrameInPlace(frame);
+  // Where a title goes on to its next film, so do the edits, in the midst of a block.
+  for (;;) {
+    const CTitleFollower::Place place = Find(ms);
+    const unsigned part = static_cast<unsigned>(std::min<int64_t>(place.left * 441LL / 10 * 4, bytes));
+    const IRZVideoEditInfo* film = GetVideoEditInfo(place.item);
+    const RZVideoEdits edits = film ? film->GetEdits() : RZVideoEdits();
+    m_audioEffects->SetEnableReplace(edits.audioReplaced);
+    m_audioEffects->SetReplacePath(edits.audioPath.toStdString());
+    m_audioEffects->SetEnableLoop(edits.audioLoop);
+    m_audioEffects->SetVolume(m_volume / 100.0 * edits.volume);
+    m_sound->SetBuffer(data, part);
+    m_sound->SetTime(place.position);
+    IRawAudioFrame* frame = m_sound->GetFrame();
+    m_audioEffects->ProcFrameInPlace(frame);
+    if (part == bytes) return;
+    data += part;
+    bytes -= part;
+    ms += place.left;
+  }
 }
 
 // ---- The picture on screen

@@ -137,8 +137,8 @@ class CRZVideoPlayer final : public QObject {
 
  private:
   void Unbind();
-  IRZDataItem* GetItemAt(int ms) const;
-  void PlaySound(void* data, unsigned bytes, int ms);
+  CTitleFollower::Place Find(int ms) const;
+  void PlaySound(uint8_t* data, unsigned bytes, int ms);
 
   void DoOnVideoOutputCallBack(AVBased::IRawVideoFrame* frame);
   bool buildVideoDriver();

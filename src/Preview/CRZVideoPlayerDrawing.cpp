@@ -136,7 +136,7 @@ rect_t CRZVideoPlayer::GetDrawRect() {
 void CRZVideoPlayer::DoOnVideoOutputCallBack(IRawVideoFrame* frame) {
   const auto lock = LockDrawing();
   if (!buildVideoDriver()) return;
-  IRZDataItem* const item = GetItemAt(frame->GetTimeStamp());
+  IRZDataItem* const item = Find(frame->GetTimeStamp()).item;
   // Sound has a picture too, but no size of its own and nothing to edit.
   const IRZVideoEditInfo* const film = item && item->GetPixelHeight() != 0 ? GetVideoEditInfo(item) : nullptr;
   unsigned width = 0, height = 0;

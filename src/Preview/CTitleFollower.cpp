@@ -1,14 +1,29 @@
 #include "Preview/CTitleFollower.h"
 
+#include <limits>
+
 #include "ProjectData/CRZTitleItem.h"
 
-IRZDataItem* CTitleFollower::GetItemAt(int ms) const {
+CTitleFollower::CTitleFollower(CRZTitleItem* title, AVBased::IAVSource* source)
+    : m_title(title), m_source(source) {
+  CBaseTime start;
+  for (IRZSourceItem* child : title->getChildItems()) {
+    m_places[child] = start.ToMillisecond();
+    count_source_duration{&start}(child);
+  }
+}
+
+CTitleFollower::Place CTitleFollower::Find(int ms) const {
+  Place place{nullptr, ms, std::numeric_limits<int>::max()};
   {
     const std::lock_guard lock(m_lock);
     const auto next = m_starts.upper_bound(ms);
-    if (next != m_starts.begin()) return std::prev(next)->second;
+    if (next != m_starts.end()) place.left = next->first - ms;
+    if (next != m_starts.begin()) place.item = std::prev(next)->second;
   }
-  return m_title->GetCurSourceItem();
+  if (!place.item) place.item = m_title->GetCurSourceItem();
+  if (const auto found = m_places.find(place.item); found != m_places.end()) place.position -= found->second;
+  return place;
 }
 
 void CTitleFollower::Rewind() { m_title->SetCurSourceItem(m_title->Child(0)); }

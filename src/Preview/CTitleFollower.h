@@ -12,10 +12,15 @@ struct IRZDataItem;
 // remembers when each child begins, so that every picture and sound gets the edits of its own film.
 class CTitleFollower final : public AVBased::IAVSource {
  public:
-  CTitleFollower(CRZTitleItem* title, AVBased::IAVSource* source) : m_title(title), m_source(source) {}
+  struct Place {
+    IRZDataItem* item;
+    int position, left;  // ms into the item, and until the next one, as far as that is known
+  };
 
-  IRZDataItem* GetItemAt(int ms) const;  // any thread
-  void Rewind();                         // once nobody reads: the title answers for its first child again
+  CTitleFollower(CRZTitleItem* title, AVBased::IAVSource* source);
+
+  Place Find(int ms) const;  // any thread
+  void Rewind();             // once nobody reads: the title answers for its first child again
 
   void* GetInterface(const char* name) override { return m_source->GetInterface(name); }
   int Seek(unsigned ms) override;
@@ -34,6 +39,7 @@ class CTitleFollower final : public AVBased::IAVSource {
 
   CRZTitleItem* const m_title;
   AVBased::IAVSource* const m_source;
+  std::map<IRZDataItem*, int> m_places;  // where in the title each child begins, ms
   mutable std::mutex m_lock;
-  std::map<int, IRZDataItem*> m_starts;  // since the last seek, ms
+  std::map<int, IRZDataItem*> m_starts;  // what was read from when on since the last seek, ms
 };

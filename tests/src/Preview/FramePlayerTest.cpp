@@ -1,4 +1,5 @@
 #include "Preview/PictureLayout.h"
+#include "platform/player/SoundDevice.h"
 #include "src/Preview/PlayerView.h"
 
 namespace {
@@ -141,6 +142,27 @@ TEST(FramePlayer, KeepsTheEditsOfEachFilmAtACut) {
   shown.view.Stop();  // and the thumbnail has the first film's shape
   shown.view.update();
   EXPECT_TRUE(QTest::qWaitFor([&] { return Near(shown.Picture().pixelColor(20, 120), Qt::red); }, 30000));
+}
+
+TEST(FramePlayer, SoundsEachFilmOfATitleAsTheDiscWill) {
+  const SoundDevice device;
+  const char* noise =
+      "-f lavfi -i color=s=64x48:d=1 -f lavfi -i anoisesrc=c=pink:r=44100:d=1 -ac 2 -c:a pcm_s16le";
+  Project project;
+  ASSERT_EQ(project.Import({Clip("first.mkv", noise), Clip("second.mkv", "-f lavfi -i color=s=64x48:d=1")}),
+            QStringList());
+  project.Film(1)->SetEnableAudioReplace(true);
+  project.Film(1)->SetAudioReplaceFullPath(Clip("song.wav", noise));
+  PlayerView shown({320, 240});
+  ASSERT_TRUE(shown.view.SetSourceItem(project.Title()));
+  shown.view.Play();
+  EXPECT_TRUE(QTest::qWaitFor([&] { return shown.view.Eof(); }, 30000));
+  shown.view.SetSourceItem(nullptr);
+
+  project.Title()->SwitchSourceMode(e_DVDFrame);
+  project.Title()->UpdateTitleContent();
+  const Sound disc = ReadSound(project.Title()->GetQvlFilePath().toStdString(), 0);
+  EXPECT_GE(device.Follow(disc), disc.size() - 45);  // edits begin within a ms
 }
 
 TEST(FramePlayer, LetsTheUserDragTheCrop) {
