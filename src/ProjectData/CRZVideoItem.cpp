@@ -175,7 +175,6 @@ void CRZVideoItem::UpdateQvlFile(bool edits, bool wide) {
   url.SetParam("movieid", std::to_string(GetCurMovieID()));
   url.SetVideoStreamID(GetCurVideoStreamID());
   url.SetAudioStreamID(GetCurAudioStreamID());
-  if (m_curVideo < 0) url.SetParam(AVBased::requiredSoundParam, "1");
   const std::string film = url.GetURL(), picture = m_thumbnail.Path().toStdString();
   const std::string replacement = edits && e.audioReplaced ? e.audioPath.toStdString() : "";
 
