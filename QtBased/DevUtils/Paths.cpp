@@ -73,9 +73,10 @@ class CTmpFolder {
   void Take() {
     const std::string program = KavroBased::extract_file_name(KavroBased::get_executable_path());
     const std::string first = QDir::tempPath().toStdString() + "/" + KavroBased::change_file_ext(program, "");
-    for (int i = 0;; ++i) {
+    // One that was removed is made again, for whoever has names of files there.
+    for (int i = path_.empty() ? 0 : -1;; ++i) {
       if (fd_ >= 0) close(fd_);
-      path_ = i == 0 ? first : first + "-" + std::to_string(i);
+      if (i >= 0) path_ = i == 0 ? first : first + "-" + std::to_string(i);
       if (mkdir(path_.c_str(), 0700) != 0 && errno != EEXIST) {
         fd_ = -1;
         Throw(e_General, "get sys tmp path failed.");

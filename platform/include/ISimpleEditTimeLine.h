@@ -11,10 +11,6 @@ enum SimpleEditTimeLineMode : uint32_t { tmAudioAndVideo = 0, tmVideoOnly = 1, t
 
 inline constexpr unsigned toTheEnd = 0xFFFFFFFF;  // a trim end or an effect's duration
 
-// A replacement sound that can't be opened is silence, unless its URL has this parameter set to 1: then it is
-// the clip itself, and an error like any other clip.
-inline constexpr const char* requiredSoundParam = "required";
-
 // Called on the thread that reads the timeline, with the reader's own copy of the timeline.
 // source is null when playback leaves the item. The timeline never owns the object.
 struct IOnItemChangedCallBack {

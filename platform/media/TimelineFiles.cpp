@@ -8,7 +8,6 @@
 #include "media/Registry.h"
 #include "pattern/XmlElement.h"
 #include "platform/IAVManager.h"
-#include "platform/ISimpleEditTimeLine.h"
 
 namespace AVBased {
 
@@ -18,33 +17,31 @@ class CSearch {
  public:
   explicit CSearch(const std::function<bool(const SNamedFile&)>& matches) : matches_(matches) {}
 
-  std::string In(const std::string& url, bool isOptional) {
+  std::string In(const std::string& url) {
     const CSourceURL source(url);
     const std::string& path = source.GetFilePath();
-    if (path.empty() || !seen_.emplace(path, isOptional).second) return "";
-    if (matches_({path, !source.GetProtocol().empty(), isOptional})) return path;
+    if (path.empty() || !seen_.insert(path).second) return "";
+    if (matches_({path, !source.GetProtocol().empty()})) return path;
     std::error_code ignored;
     if (!path.ends_with(".qvl") || !std::filesystem::exists(path, ignored)) return "";
     // What can't be read here fails with its reason when it is played.
-    return Guard(std::string(),
-                 [&] { return Below(XmlElement::Read(QString::fromStdString(path)), isOptional); });
+    return Guard(std::string(), [&] { return Below(XmlElement::Read(QString::fromStdString(path))); });
   }
 
  private:
-  std::string Below(const XmlElement& element, bool isOptional) {
+  std::string Below(const XmlElement& element) {
     const bool isPath = element.Text("name").startsWith("EffectPropVFPath");
-    std::string found = In(element.Text(isPath ? "value" : "source").toStdString(), isOptional);
-    const std::string sound = element.Text("replace_audio_source").toStdString();
-    if (found.empty()) found = In(sound, isOptional || CSourceURL(sound).GetParam(requiredSoundParam) != "1");
+    std::string found = In(element.Text(isPath ? "value" : "source").toStdString());
+    if (found.empty()) found = In(element.Text("replace_audio_source").toStdString());
     for (const XmlElement& child : element.children) {
       if (!found.empty()) break;
-      found = Below(child, isOptional);
+      found = Below(child);
     }
     return found;
   }
 
   const std::function<bool(const SNamedFile&)>& matches_;
-  std::set<std::pair<std::string, bool>> seen_;
+  std::set<std::string> seen_;
 };
 
 class CSourceFiles final : public ISourceFiles {
@@ -66,7 +63,7 @@ const Offer<void> offer("ISourceFiles",
 }  // namespace
 
 std::string FindFileOf(const std::string& url, const std::function<bool(const SNamedFile&)>& matches) {
-  return CSearch(matches).In(url, false);
+  return CSearch(matches).In(url);
 }
 
 }  // namespace AVBased

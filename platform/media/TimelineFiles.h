@@ -8,7 +8,6 @@ namespace AVBased {
 struct SNamedFile {
   std::string path;
   bool hasProtocol = false;  // then the path may be none: texts hold their content there
-  bool isOptional = false;   // a sound that silence may stand in for
 };
 
 // The path of the first file that `matches`, among the one that a media URL names and, if that is a timeline,

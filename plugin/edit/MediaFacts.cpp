@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "KavroBased/service/Guard.h"
 #include "avsrcutils/CSourceURL.h"
 #include "avsrcutils/SourceHelpers.h"
 #include "platform/Owned.h"
@@ -76,6 +77,12 @@ Owned<IAVSource> OpenSound(IAVManager& manager, const std::string& url, const st
   const MovieInfo* movie = nullptr;
   Owned<IAVSource> source(
       manager.CreateSource(sound.GetURL().c_str(), importer.c_str(), nullptr, nullptr, &id, &movie));
+  bool pictures = false, sounds = false;
+  if (source) source->HasAV(&pictures, &sounds);
+  if (source && !sounds) {
+    source.reset();
+    Guard([&] { Throw(e_MissingStream, sound.GetFilePath() + ": There is no sound in it"); });
+  }
   if (stream) *stream = source && movie ? GetStreamInfo(movie, id) : nullptr;
   return source;
 }

@@ -53,15 +53,12 @@ void COpenItem::OpenClip(const SETimeLine& timeline, const PlayOptions& options)
 
 void COpenItem::OpenReplacement() {
   if (item_.replace_audio_source.empty()) return;
-  const bool required =
-      !preview_ && CSourceURL(item_.replace_audio_source).GetParam(requiredSoundParam) == "1";
   replacementSource_ = OpenSound(manager_, item_.replace_audio_source, item_.replace_audio_importer);
-  if (!replacementSource_ && required)
-    ThrowAbout(item_.replace_audio_source, "Can't create IAVSource from file");
-  if (!replacementSource_) return;  // silence: the manager has logged why
-  replacement_.emplace(required).SetSource(replacementSource_.get(), item_.replace_audio_loop,
-                                           item_.replace_audio_trim_start, item_.replace_audio_trim_end, 0,
-                                           false);
+  if (!replacementSource_ && preview_) return;  // silence: the manager has logged why
+  if (!replacementSource_) ThrowAbout(item_.replace_audio_source, "Can't create IAVSource from file");
+  replacement_.emplace(!preview_).SetSource(replacementSource_.get(), item_.replace_audio_loop,
+                                            item_.replace_audio_trim_start, item_.replace_audio_trim_end, 0,
+                                            false);
 }
 
 // How long a still picture stays, and how often it comes: as often as the pictures of the title drawn on it.

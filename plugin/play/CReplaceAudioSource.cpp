@@ -27,7 +27,7 @@ void CReplaceAudioSource::SetSource(IAVSource* source, bool loop, int trimStart,
 void CReplaceAudioSource::Seek(unsigned ms) {
   const int span = (trimEnd_ > 0 ? trimEnd_ : source_->GetDuration()) - trimStart_;
   if (loop_ && span > 0) ms %= static_cast<unsigned>(span);
-  source_->Seek(static_cast<unsigned>(trimStart_) + ms);
+  if (!source_->Seek(static_cast<unsigned>(trimStart_) + ms) && required_) ThrowPending("Seeking failed");
   due_ = (trimStart_ + int64_t{ms}) * audioTicksPerMs;
   waiting_ = nullptr;
   next_ = end_ = 0;

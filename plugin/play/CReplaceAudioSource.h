@@ -9,7 +9,7 @@ namespace AVBased {
 // Sound from another file in place of a clip's own: a span of it, once or over and over.
 class CReplaceAudioSource {
  public:
-  // required: a source that fails makes a read throw; any other is just over.
+  // required: a source that fails makes a read or a seek throw; any other is just over.
   explicit CReplaceAudioSource(bool required = false) : required_(required) {}
 
   // The source stays the caller's. Times in ms of the file; an end of 0 is the file's own, and a time below 0

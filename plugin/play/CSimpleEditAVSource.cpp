@@ -5,6 +5,7 @@
 
 #include "KavroBased/service/Guard.h"
 #include "plugin/edit/MediaFacts.h"
+#include "plugin/play/Opening.h"
 
 namespace AVBased {
 
@@ -33,10 +34,6 @@ CSimpleEditAVSource::CSimpleEditAVSource(IAVManager* manager, const CSimpleEditT
                                           timeline.little_endian, 3));
     if (!resampler_) ThrowPending("The sound can't be converted");
   }
-  if (timeline.mode == tmAudioAndVideo) timeline_.LoadGlobalReplaceSource();
-  // Without it the timeline is silent; the manager has logged why.
-  if (IAVSource* sound = timeline_.replace_audio_av_source.get())
-    replacement_.emplace().SetSource(sound, timeline.replace_audio_loop, 0, -1, 0, true);
 }
 
 void* CSimpleEditAVSource::GetInterface(const char* name) {
@@ -122,7 +119,23 @@ int CSimpleEditAVSource::ReadFrame(IRawAudioFrame** audio, IRawVideoFrame** vide
   });
 }
 
+// Not before the first item: only then it is known whether a player reads, which goes on in silence.
+void CSimpleEditAVSource::OpenReplacement() {
+  if (replacementOpened_) return;
+  if (timeline_.mode == tmAudioAndVideo && !timeline_.replace_audio_source.empty()) {
+    timeline_.LoadGlobalReplaceSource();
+    if (IAVSource* sound = timeline_.replace_audio_av_source.get()) {
+      replacement_.emplace(!options_.preview).SetSource(sound, timeline_.replace_audio_loop, 0, -1, 0, true);
+      if (at_ != 0) replacement_->Seek(static_cast<unsigned>(at_));
+    } else if (!options_.preview) {
+      ThrowAbout(timeline_.replace_audio_source, "Can't create IAVSource from file");
+    }
+  }
+  replacementOpened_ = true;
+}
+
 bool CSimpleEditAVSource::EnterItem() {
+  OpenReplacement();
   for (; index_ < timeline_.GetItemCount(); ++index_, offset_ = 0) {
     SETimeLineItem& item = *std::next(timeline_.items.begin(), index_);
     if (options_.preview && item.failed) continue;

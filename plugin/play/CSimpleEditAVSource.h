@@ -14,8 +14,8 @@
 namespace AVBased {
 
 // Plays a timeline as one film: its items one after another with all their edits, at the timeline's rate.
-// An item that can't be opened or read ends a read with its reason, and every further one until a Seek.
-// Only a player (spDesireFromPlayer) is led past it.
+// An item or a replacement sound that can't be opened or read ends a read with its reason, and every further
+// one until a Seek. Only a player (spDesireFromPlayer) is led past the item, and hears silence for the sound.
 class CSimpleEditAVSource final : public IAVSource, public IAVSourcePropertySet {
  public:
   // Plays a copy of the timeline; the manager must outlive the source.
@@ -39,6 +39,7 @@ class CSimpleEditAVSource final : public IAVSource, public IAVSourcePropertySet 
  private:
   ~CSimpleEditAVSource() = default;
 
+  void OpenReplacement();
   bool EnterItem();  // false: there is none left
   std::unique_ptr<COpenItem> Open(int index) const;
   void PrepareNext();  // opens it while this one still plays
@@ -71,6 +72,7 @@ class CSimpleEditAVSource final : public IAVSource, public IAVSourcePropertySet 
   SoundFormat silence_;
   Owned<IAudioResampler> resampler_;
   std::optional<CReplaceAudioSource> replacement_;  // of the whole timeline's sound
+  bool replacementOpened_ = false;
 
   int preparedIndex_ = -1;
   std::future<std::unique_ptr<COpenItem>> prepared_;  // the last member: it uses the others until it is done

@@ -4,6 +4,7 @@
 #include <QGraphicsView>
 
 #include "Components/VRZMenuBGItem.h"
+#include "KavroBased/service/Guard.h"
 #include "MenuEditWidget/VMenuEditToolBar.h"
 #include "MenuEditWidget/VRZFontDlg.h"
 #include "MenuEditWidget/items/VRZMenuEditScene.h"
@@ -76,6 +77,7 @@ void VRZMenuEditWidget::UpdateMenuContent() {
   hideFontDialog();
   if (!m_page) return;
   SetDVDFrameRatio(m_page->GetDVDFrameRatio());
+  Guard([this] { m_page->RestoreFiles(); });
   ShowGround(m_page->GetBGFrame()->GetViewPicFilePath());
   for (CRZMenuVisibleElem* elem : m_page->GetVisibleElems(CRZMenuVisibleElem::e_AllElems))
     AddVisibleViewItem(elem);

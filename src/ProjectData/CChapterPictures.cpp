@@ -39,10 +39,13 @@ void CChapterPictures::Take(CRZTitleItem& title, const std::vector<Wanted>& want
   for (IRZSourceItem* child : title.getChildItems())
     if (auto* film = dynamic_cast<CRZVideoItem*>(child)) film->SetFrameZoomType(e_ZoomFull);
 
+  Owned<AVBased::IAVSource> film;  // without its sound, of which a file may be gone
   for (const auto& [chapter, ms, path] : wanted) {
     if (m_ending || chapter.expired() || QFile::exists(path)) continue;
-    if (!title.GetAVSourse() && !title.UpdateAVSource()) ThrowPending("The title can't be played");
-    CRZAVBaseGrapPic grabber(title.GetAVSourse(), false);
+    if (!film && title.OpenImporter())
+      film.reset(title.GetAVImporter()->CreateRawSource(0, 0, AVBased::noStream));
+    if (!film) ThrowPending("The title can't be played");
+    CRZAVBaseGrapPic grabber(film.get(), false);
     if (!grabber.SetGrapTimePoint(ms) ||
         !grabber.grapPicAndSaveTo(path.toUtf8(), e_PNG, size.width(), size.height()))
       continue;

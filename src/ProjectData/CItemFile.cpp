@@ -1,6 +1,7 @@
 #include "ProjectData/CItemFile.h"
 
 #include <QFile>
+#include <filesystem>
 
 #include "KavroBased/CTmpFile.h"
 #include "KavroBased/service/Guard.h"
@@ -14,11 +15,11 @@ CItemFile::CItemFile(const char* extension) {
 
 CItemFile::CItemFile(const CItemFile& other)
     : CItemFile(other.m_path.mid(other.m_path.lastIndexOf('.')).toUtf8().constData()) {
-  CopyFrom(other.m_path);
+  Follow(other.m_path);
 }
 
 CItemFile& CItemFile::operator=(const CItemFile& other) {
-  if (this != &other && !CopyFrom(other.m_path)) Remove();
+  Follow(other.m_path);
   return *this;
 }
 
@@ -28,8 +29,25 @@ void CItemFile::Remove() { QFile::remove(m_path); }
 
 bool CItemFile::CopyFrom(const QString& path) {
   if (path == m_path || !QFile::exists(path)) return false;
-  Remove();
-  return QFile::copy(path, m_path);
+  if (m_path.isEmpty()) Throw(e_FileOperation, "There is no temporary folder");
+  const std::string own = m_path.toStdString(), beside = own + ".new";
+  std::error_code failed, ignored;
+  std::filesystem::copy_file(path.toStdString(), beside, std::filesystem::copy_options::overwrite_existing,
+                             failed);
+  if (!failed) std::filesystem::rename(beside, own, failed);
+  if (!failed) return true;
+  std::filesystem::remove(beside, ignored);
+  Throw(e_FileOperation, "Can't write " + own + ": " + failed.message());
+}
+
+void CItemFile::Follow(const QString& path) {
+  if (path != m_path && !Guard(false, [&] { return CopyFrom(path); })) Remove();
+}
+
+void CItemFile::Take(CItemFile& other) {
+  std::error_code none;
+  std::filesystem::rename(other.m_path.toStdString(), m_path.toStdString(), none);
+  if (none) Remove();
 }
 
 void CItemFile::Adopt(const QString& path) {

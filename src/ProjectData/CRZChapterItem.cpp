@@ -1,6 +1,6 @@
 #include "ProjectData/CRZChapterItem.h"
 
-void CRZChapterItem::ThumbnailPicCopyFrom(QString path) { m_thumbnail.CopyFrom(path); }
+void CRZChapterItem::ThumbnailPicCopyFrom(QString path) { m_thumbnail.Follow(path); }
 
 void CRZChapterItem::SetThumbnailPicPath(QString path) { m_thumbnail.Adopt(path); }
 

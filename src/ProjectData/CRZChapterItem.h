@@ -16,7 +16,7 @@ class CRZChapterItem {
   QString GetName() const { return m_name; }
   QString GetQvlFilePath() const { return m_qvl.Path(); }
   QString GetThumbnailPicPath() const { return m_thumbnail.Path(); }
-  void ThumbnailPicCopyFrom(QString path);  // nothing happens without a file there
+  void ThumbnailPicCopyFrom(QString path);  // without a file there it has none
   void SetThumbnailPicPath(QString path);   // the file there, if there is one, becomes the chapter's
   // Expires with the chapter: for whoever takes its picture on another thread.
   std::weak_ptr<void> GetLife() const { return m_life.token; }

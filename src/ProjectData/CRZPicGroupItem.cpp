@@ -1,5 +1,6 @@
 #include "ProjectData/CRZPicGroupItem.h"
 
+#include <QFile>
 #include <QPainter>
 #include <algorithm>
 #include <cmath>
@@ -37,7 +38,7 @@ void CRZPicGroupItem::SetPicGroupInfo(const CRZPicGroupItem& edited) {
   m_music = edited.m_music;
   m_background = edited.m_background;
   m_size = edited.m_size;
-  m_thumbnail.CopyFrom(edited.m_thumbnail.Path());
+  m_thumbnail.Follow(edited.m_thumbnail.Path());
 }
 
 bool CRZPicGroupItem::IsSameAs(const CRZPicGroupItem& other) const {
@@ -121,6 +122,7 @@ void CRZPicGroupItem::UpdateThumbnailImgData() {
   const CRZPicItem& first = *m_pictures.front();
   const QImage picture =
       first.drawPicImageData().transformed(QTransform().rotate(first.GetPicRotationAngle()));
+  if (picture.isNull()) return;
   QImage page = m_background;
   QPainter painter(&page);
   painter.setRenderHint(QPainter::SmoothPixmapTransform);
@@ -222,6 +224,7 @@ void CRZPicGroupItem::UpdateQvlFile(bool wide) {
   const QSize frame = wide ? QSize(discWidth, DiscHeight(true)) : m_size;
   CTimelineWriter timeline(m_manager);
   for (const auto& picture : m_pictures) picture->UpdateQvlFile(wide);
+  if (!QFile::exists(m_thumbnail.Path())) UpdateThumbnailImgData();
 
   for (size_t i = 0; i < m_pictures.size(); ++i) {
     const CRZPicItem& picture = *m_pictures[i];

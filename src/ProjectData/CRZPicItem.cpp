@@ -7,6 +7,7 @@
 #include <tuple>
 
 #include "KavroBased/service/Guard.h"
+#include "ProjectData/CRZVideoItemPicGrapper.h"
 #include "ProjectData/CTimelineWriter.h"
 #include "QtBased/DevUtils/Pictures.h"
 
@@ -80,17 +81,41 @@ bool CRZPicItem::IsSupported(QString path) {
 bool CRZPicItem::LoadPicture() {
   return Guard(false, [&] {
     GetKavroException()->Clear();
-    const QSize stored = GetPictureSize(m_path);
-    QImage picture = ReadPicture(m_path, stored.isValid() ? WorkingSize(stored) : QSize());
-    if (!stored.isValid())
-      picture = picture.scaled(WorkingSize(picture.size()), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
     auto scaled = std::make_shared<CItemFile>(".png");
-    SavePicture(OnWhite(picture), scaled->Path());
+    m_size = WriteWorkingCopy(scaled->Path());
     m_scaled = scaled;
-    m_size = picture.size();
     updatePicDataRect();
     return true;
   });
+}
+
+QSize CRZPicItem::WriteWorkingCopy(const QString& path) {
+  QString source = m_path;
+  CRZVideoItem photo;  // of a kind that only the film importer knows
+  if (m_manager && QFile::exists(source) && !IsSupported(source)) {
+    photo.SetAVManager(m_manager);
+    photo.SetSrcFileFullPath(source);
+    source = photo.GetThumbnailPicPath();
+    if (!GrapVideoItemPic(&photo, 0, source.toStdString(), e_PNG, 0, 768, true, true))
+      ThrowPending("There is no picture in it");
+  }
+  const QSize stored = GetPictureSize(source);
+  QImage picture = ReadPicture(source, stored.isValid() ? WorkingSize(stored) : QSize());
+  if (!stored.isValid())
+    picture = picture.scaled(WorkingSize(picture.size()), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+  SavePicture(OnWhite(picture), path);
+  return picture.size();
+}
+
+QString CRZPicItem::RestoreWorkingCopy() {
+  const QString copy = GetScaledTmpPicPath();
+  if (copy.isEmpty() || QFile::exists(copy)) return copy;
+  QSize size;
+  Guard([&] { size = WriteWorkingCopy(copy); });
+  if (size.isEmpty()) return m_path;
+  if (size == m_size) return copy;
+  m_scaled->Remove();
+  Throw(e_BadParameter, m_path.toStdString() + " is no longer the picture that was imported");
 }
 
 QString CRZPicItem::GetScaledTmpPicPath() const { return m_scaled ? m_scaled->Path() : QString(); }
@@ -132,7 +157,7 @@ void CRZPicItem::calcNewImageDataRect(QRect background, QRect& picture) const {
 
 void CRZPicItem::UpdateQvlFile(bool wide) {
   CTimelineWriter timeline(m_manager);
-  const std::string scaled = GetScaledTmpPicPath().toStdString(), turned = m_turnedQvl.Path().toStdString();
+  const std::string scaled = RestoreWorkingCopy().toStdString(), turned = m_turnedQvl.Path().toStdString();
   AVBased::SEItemInfo info;
   info.source = scaled.c_str();
   info.source_importer = "ImageImporter";

@@ -90,7 +90,10 @@ class CRZPicItem final : public IRZSourceMetaItem {
   QString GetQvlFilePath() const { return m_qvl.Path(); }
 
  private:
-  static auto Caption(auto& picture);  // all of its fields
+  static auto Caption(auto& picture);           // all of its fields
+  QSize WriteWorkingCopy(const QString& path);  // its size. Throws when that fails
+  // When it was lost. Returns what to play: the file that was imported, where that can't be read any more.
+  QString RestoreWorkingCopy();
 
   QString m_path;
   std::shared_ptr<CItemFile> m_scaled;

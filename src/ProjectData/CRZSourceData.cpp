@@ -119,6 +119,16 @@ CBaseTime CRZSourceData::GetTotalDuartion() const {
   return total;
 }
 
+bool CRZSourceData::WriteTitlesForDisc(DVDFrameRatio ratio) {
+  bool written = true;
+  for (const auto& title : m_titles) {
+    title->SetFrameRatio(ratio);
+    title->SwitchSourceMode(e_DVDFrame);
+    written = title->UpdateQvlFile() && written;
+  }
+  return written;
+}
+
 IRZSourceMetaItem* CRZSourceData::AddImportedMetaItem(IRZSourceMetaItem* item) {
   if (auto* video = dynamic_cast<CRZVideoItem*>(item)) return AddImportedVideoItem(video);
   return AddImportedPicItem(dynamic_cast<CRZPicItem*>(item));

@@ -35,6 +35,9 @@ class CRZSourceData {
   void GetNoEmptyTitles(std::vector<CRZTitleItem*>& titles) const;  // appends them
   int IndexOfNoEmptyTitles(const CRZTitleItem* title) const;
   CBaseTime GetTotalDuartion() const;
+  // Writes every title as the disc shows it. That comes first in a preview and in a hand-over: menus play the
+  // titles too. False: one can't be written, and the last exception says why.
+  bool WriteTitlesForDisc(DVDFrameRatio ratio);
 
   // The library. All of these return its own copy; null for what it doesn't know.
   IRZSourceMetaItem* AddImportedMetaItem(IRZSourceMetaItem* item);

@@ -1,5 +1,6 @@
 #include "ProjectData/CRZTitleItem.h"
 
+#include <QFile>
 #include <QImage>
 #include <algorithm>
 #include <cmath>
@@ -227,7 +228,7 @@ void CRZTitleItem::updateTitleThumbnaiPic() {
   if (!m_children.empty()) {
     const auto shown =
         std::ranges::find_if(m_children, [&](const auto& child) { return IsShown(child.get()); });
-    m_thumbnail.CopyFrom((shown != m_children.end() ? *shown : m_children.front())->GetThumbnailPicPath());
+    m_thumbnail.Follow((shown != m_children.end() ? *shown : m_children.front())->GetThumbnailPicPath());
     return;
   }
   QImage empty(discWidth, DiscHeight(false), QImage::Format_RGB32);
@@ -273,6 +274,9 @@ bool CRZTitleItem::UpdateQvlFile() {
     CTimelineWriter timeline(m_manager);
     for (const auto& child : m_children) UpdateChildQvlInfo(child.get(), timeline);
     timeline.Save(m_qvl.Path());
+    if (!QFile::exists(m_thumbnail.Path())) updateTitleThumbnaiPic();
+    const auto lacksFile = [](const auto& chapter) { return !QFile::exists(chapter->GetQvlFilePath()); };
+    if (std::ranges::any_of(m_chapters, lacksFile)) updateChapterQvlFile();
     return true;
   });
   if (!written) m_qvl.Remove();  // or the old title would play as the new one

@@ -1,5 +1,6 @@
 #include "ProjectData/CRZVideoItem.h"
 
+#include <QFile>
 #include <algorithm>
 #include <cmath>
 #include <deque>
@@ -7,10 +8,12 @@
 #include <vector>
 
 #include "KavroBased/service/Guard.h"
+#include "ProjectData/CRZVideoItemPicGrapper.h"
 #include "ProjectData/CTimelineWriter.h"
 #include "ProjectData/DiscFrame.h"
 #include "ProjectData/EffectFilters.h"
 #include "QtBased/DevUtils/Formatting.h"
+#include "QtBased/DevUtils/Pictures.h"
 #include "avsrcutils/CSourceURL.h"
 
 // What the file tells of itself. Copies of the item share it.
@@ -185,17 +188,39 @@ QRectF CRZVideoItem::GetPicturePlace(bool wide) const {
   return {left / frameWidth, top / frameHeight, width / frameWidth, height / frameHeight};
 }
 
+void CRZVideoItem::UpdateThumbnail() {
+  const QString path = m_thumbnail.Path();
+  if (m_curVideo < 0) {
+    QImage black(discWidth, DiscHeight(false), QImage::Format_RGB32);
+    black.fill(Qt::black);
+    return SavePicture(black, path);
+  }
+  const std::unique_ptr<CRZVideoItem> film(Clone());  // whose file is closed again
+  CRZVideoItemPicGrapper grabber(m_manager, film.get());
+  grabber.SetEnableEffect(true);
+  grabber.SetEnableImgWatermark(true);
+  grabber.SetEnableTextWatermark(true);
+  grabber.SetEnableCrop(true);
+  if (!grabber.GrapPic(path.toStdString(), e_PNG, 640, 480, true, true))
+    ThrowPending("There is no picture in " + m_path.toStdString());
+  const QSize zoomed = GetZoomProportions(GetFrameZoomType());
+  if (zoomed.isEmpty()) return;
+  const QImage picture(path);
+  const QSize size = zoomed.scaled(picture.size(), Qt::KeepAspectRatioByExpanding);
+  SavePicture(picture.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation), path);
+}
+
 void CRZVideoItem::UpdateQvlFile(bool edits, bool wide) {
   if (!m_movie) return;
   const RZVideoEdits e = GetEdits();
   CTimelineWriter timeline(m_manager);
+  if (!QFile::exists(m_thumbnail.Path())) Guard([&] { UpdateThumbnail(); });
   const unsigned start = e.trimStart.ToMillisecond(), end = e.trimEnd.ToMillisecond();
 
   AVBased::CSourceURL url(m_path.toStdString());
   url.SetParam("movieid", std::to_string(GetCurMovieID()));
   url.SetVideoStreamID(GetCurVideoStreamID());
   url.SetAudioStreamID(GetCurAudioStreamID());
-  if (m_curVideo < 0) url.SetParam(AVBased::requiredSoundParam, "1");
   const std::string film = url.GetURL(), picture = m_thumbnail.Path().toStdString();
   const std::string replacement = edits && e.audioReplaced ? e.audioPath.toStdString() : "";
 

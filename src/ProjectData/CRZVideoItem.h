@@ -73,6 +73,8 @@ class CRZVideoItem final : public IRZPlaySourceItem,
   // Whether a file has what a watermark (stVideo) or another sound (stAudio) needs. It is opened to find out.
   bool CanAdd(const QString& path, AVBased::StreamType needed) const;
 
+  // Takes the thumbnail anew, as the film is edited; of sound alone it is black. Throws when that fails.
+  void UpdateThumbnail();
   // Writes the item's own timeline: the trimmed film, and with edits all that the disc must show, fitted
   // into its frame (wide: 16:9). Throws when that fails.
   void UpdateQvlFile(bool edits, bool wide);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "KavroBased/service/Exception.h"
+#include "QtBased/DevUtils/Paths.h"
 
 CTimelineWriter::CTimelineWriter(AVBased::IAVManager* manager)
     : m_importer(NotNull(manager)->CreateImporterByName("Tesselin")) {
@@ -10,6 +11,7 @@ CTimelineWriter::CTimelineWriter(AVBased::IAVManager* manager)
     m_timeline = static_cast<AVBased::ISimpleEditTimeLine*>(
         m_importer->GetInterface(AVBased::ISimpleEditTimeLineName));
   if (!m_timeline) ThrowPending("Timelines can't be written: Tesselin is missing");
+  GetAppTmpDirPath();  // makes the folder again if somebody has removed it
 }
 
 int CTimelineWriter::AddItem(AVBased::SEItemInfo info) {

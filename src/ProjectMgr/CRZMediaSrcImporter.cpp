@@ -1,7 +1,6 @@
 #include "ProjectMgr/CRZMediaSrcImporter.h"
 
 #include <QFileInfo>
-#include <QImage>
 #include <algorithm>
 #include <deque>
 #include <future>
@@ -9,20 +8,17 @@
 #include "KavroBased/System.h"
 #include "KavroBased/service/Guard.h"
 #include "ProjectData/CRZVideoItemPicGrapper.h"
-#include "ProjectData/DiscFrame.h"
 #include "QtBased/DevUtils/Pictures.h"
 
 namespace {
 
 constexpr int ProtectedDVD = 2;
 
-// pixels: the file itself, or a copy of it that Qt can read.
-void OpenPicture(AVBased::IAVManager* manager, RZImportedFile& file, const QString& pixels) {
+void OpenPicture(AVBased::IAVManager* manager, RZImportedFile& file) {
   auto picture = std::make_unique<CRZPicItem>();
-  picture->SetSrcFileFullPath(pixels);
+  picture->SetSrcFileFullPath(file.path);
   picture->SetAVManager(manager);
   if (!picture->LoadPicture()) ThrowPending("The picture can't be read");
-  picture->SetSrcFileFullPath(file.path);
   file.picture = std::move(picture);
 }
 
@@ -41,12 +37,6 @@ bool HasSound(const CRZVideoItem& film) {
   return source && source->ReadFrame(&sound, &none, nullptr, AVBased::dtAudio);
 }
 
-// Where the grabber knows no reason, the user is told more than "Bad pointer".
-[[noreturn]] void ThrowNoPicture() {
-  if (GetKavroException()->GetExceptionCode() == e_BadPointer) GetKavroException()->Clear();
-  ThrowPending("There is no picture in it");
-}
-
 void OpenFilm(AVBased::IAVManager* manager, RZImportedFile& file) {
   auto film = std::make_unique<CRZVideoItem>();
   film->SetAVManager(manager);
@@ -59,21 +49,18 @@ void OpenFilm(AVBased::IAVManager* manager, RZImportedFile& file) {
     Throw(e_MissingStream, "The DVD is copy-protected");
   }
 
-  const QString thumbnail = film->GetThumbnailPicPath();
-  if (IsPhoto(*film)) {
-    if (!GrapVideoItemPic(film.get(), 0, thumbnail.toStdString(), e_PNG, 0, 768, true, true))
-      ThrowNoPicture();
-    return OpenPicture(manager, file, thumbnail);
-  }
+  if (IsPhoto(*film)) return OpenPicture(manager, file);
   if (film->GetStreamCount(AVBased::stVideo)) {
-    if (!GrapVideoItemPic(film.get(), 0, thumbnail.toStdString(), e_PNG, 640, 480, true, true))
-      ThrowNoPicture();
+    const std::string thumbnail = film->GetThumbnailPicPath().toStdString();
+    if (!GrapVideoItemPic(film.get(), 0, thumbnail, e_PNG, 640, 480, true, true)) {
+      // Where the grabber knows no reason, the user is told more than "Bad pointer".
+      if (GetKavroException()->GetExceptionCode() == e_BadPointer) GetKavroException()->Clear();
+      ThrowPending("There is no picture in it");
+    }
   } else {
     if (!HasSound(*film))
       Throw(e_MissingStream, "There is neither picture nor sound in it that can be decoded");
-    QImage black(discWidth, DiscHeight(false), QImage::Format_RGB32);
-    black.fill(Qt::black);
-    SavePicture(black, thumbnail);
+    film->UpdateThumbnail();
   }
   film->CloseImporter();  // hundreds of them would use up the open files
   file.video = std::move(film);
@@ -93,7 +80,7 @@ RZImportedFile OpenMediaFile(AVBased::IAVManager* manager, const QString& path) 
   Guard([&] {
     // Whoever opened a pipe would wait for its other end.
     if (!QFileInfo(path).isFile()) Throw(e_FileOperation, "There is no file " + path.toStdString());
-    CRZPicItem::IsSupported(path) ? OpenPicture(manager, file, path) : OpenFilm(manager, file);
+    CRZPicItem::IsSupported(path) ? OpenPicture(manager, file) : OpenFilm(manager, file);
   });
   if (!file.video && !file.picture) file.reason = QString::fromUtf8(GetKavroException()->GetExceptionMsg());
   return file;

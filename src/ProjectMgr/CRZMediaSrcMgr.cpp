@@ -7,7 +7,6 @@
 
 #include "KavroBased/service/Guard.h"
 #include "ProjectData/CRZPicGroupItem.h"
-#include "ProjectData/CRZVideoItemPicGrapper.h"
 #include "ProjectMgr/CRZMediaSrcImporter.h"
 #include "QtBased/DevUtils/Pictures.h"
 
@@ -354,21 +353,6 @@ void CRZMediaSrcMgr::slot_move_sourceItems_to(QList<IRZSourceItem*> items, IRZSo
 
 // ---- What editors give back
 
-void CRZMediaSrcMgr::RenewThumbnail(CRZVideoItem* film) {
-  if (film->GetCurStreamIndex(AVBased::stVideo) < 0) return;
-  CRZVideoItemPicGrapper grabber(m_manager, film);
-  grabber.SetEnableEffect(true);
-  grabber.SetEnableImgWatermark(true);
-  grabber.SetEnableTextWatermark(true);
-  grabber.SetEnableCrop(true);
-  const QString path = film->GetThumbnailPicPath();
-  const QSize zoomed = GetZoomProportions(film->GetFrameZoomType());
-  if (!grabber.GrapPic(path.toStdString(), e_PNG, 640, 480, true, true) || zoomed.isEmpty()) return;
-  const QImage picture(path);
-  const QSize size = zoomed.scaled(picture.size(), Qt::KeepAspectRatioByExpanding);
-  Guard([&] { SavePicture(picture.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation), path); });
-}
-
 void CRZMediaSrcMgr::slot_changeVideoSourceStream(IRZSourceItem* item, IRZSourceItem* copy) {
   auto* film = dynamic_cast<CRZVideoItem*>(item);
   const auto* chosen = dynamic_cast<CRZVideoItem*>(copy);
@@ -379,7 +363,7 @@ void CRZMediaSrcMgr::slot_changeVideoSourceStream(IRZSourceItem* item, IRZSource
     return film->SetCurStreamIndex(type, chosen->GetCurStreamIndex(type));
   };
   const bool picture = take(AVBased::stVideo), sound = take(AVBased::stAudio);
-  if (picture) RenewThumbnail(film);
+  if (picture) Guard([&] { film->UpdateThumbnail(); });
   if (picture || sound) ContentEdited(title);
 }
 
@@ -390,7 +374,7 @@ void CRZMediaSrcMgr::slot_videoEditDlg_accepted(CRZVideoItem* item, CRZVideoItem
   CRZTitleItem* title = m_data->GetSourceItemTitle(item);
   if (!title) return;
   item->SetEdits(edited->GetEdits());
-  RenewThumbnail(item);
+  Guard([&] { item->UpdateThumbnail(); });
   ContentEdited(title);
 }
 
@@ -420,6 +404,13 @@ void CRZMediaSrcMgr::slot_setTitleChapters(CRZTitleItem* title, CRZChapterItemLi
   title->SetChapterList(chapters);
   m_chapterPictures.Complete(*title);
   emit signal_TitleChapterChanged(title->Name());
+}
+
+void CRZMediaSrcMgr::RestorePictures() {
+  for (CRZTitleItem* title : m_data->GetTitleItems()) {
+    if (!QFile::exists(title->GetThumbnailPicPath())) title->UpdateQvlFile();
+    m_chapterPictures.Complete(*title);
+  }
 }
 
 void CRZMediaSrcMgr::slot_QuerySourceDuration(CBaseTime& duration) { duration = m_data->GetTotalDuartion(); }

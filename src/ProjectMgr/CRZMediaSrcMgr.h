@@ -30,6 +30,9 @@ class CRZMediaSrcMgr : public QObject {
   void SetPicGroupBGPic(QString path) { m_background = path; }  // for slideshows made here
   void SetPicGroupWideBGPic(QString path) { m_wideBackground = path; }
 
+  // Makes again what was lost of the pictures that titles and chapters show. Those of chapters come later.
+  void RestorePictures();
+
  public slots:
   // Title below 0: the last one. Position below 0: the end. Folders stand for what is in them.
   void slot_ImportMediaFiles(QStringList files, int title, int position);
@@ -81,7 +84,6 @@ class CRZMediaSrcMgr : public QObject {
   void TakeFile(Import* import, RZImportedFile& file);
   void EndImport(Import* import, bool cancelled);
   void TreeChanged();
-  void RenewThumbnail(CRZVideoItem* film);
   void ContentEdited(CRZTitleItem* title);
   void Move(Change& change, IRZSourceItem* item, CRZTitleItem* to, int index);
   CRZTitleItem* AsTitle(const IRZSourceItem* item) const;  // null: it is none, or not there any more

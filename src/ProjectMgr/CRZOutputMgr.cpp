@@ -92,6 +92,7 @@ void CRZOutputMgr::UpdateOutputInfo() {
   clearOutputQvlFiles();
   m_ratio = NotNull(m_menus)->GetDVDFrameRatio();
   CheckLimits();
+  if (!m_data->WriteTitlesForDisc(m_ratio)) ThrowPending("The timeline of a title can't be written");
   updateProfileInfo();
 
   ISetDiscProject* project = NotNull(m_project)->GetProjectSetter();
@@ -205,10 +206,7 @@ void CRZOutputMgr::fillTitilesPGCInfo(ISetDiscProject* project) {
 }
 
 void CRZOutputMgr::fillTitilePGCInfo(ISetDiscTitle* disc, CRZTitleItem* title) {
-  NotNull(title)->SetFrameRatio(m_ratio);
-  title->SwitchSourceMode(e_DVDFrame);
-  if (!title->UpdateQvlFile()) ThrowPending("The timeline of a title can't be written");
-  disc->GetTitlePGC()->SetQvlFile(buildOutputQvlFile(title->GetQvlFilePath()).toUtf8());
+  disc->GetTitlePGC()->SetQvlFile(buildOutputQvlFile(NotNull(title)->GetQvlFilePath()).toUtf8());
   for (const CRZChapterItem* chapter : title->GetChapters())
     disc->GetTitlePGC()->AddChapter(chapter->GetStartPoint().ToMillisecond());
 }

@@ -130,7 +130,7 @@ std::vector<CRZMenuItem*> CRZMenuMgr::UpdateTitlePages() {
     if (!now || now == before) continue;
     now->ClearChildMenus();  // which nobody has seen
     for (Page& page : before->ClearChildMenus()) now->AddChildMenus({page.release()});
-    if (thumbnail) ThumbnailOf(*now).SetThumbnailInfo(thumbnail.get());
+    if (thumbnail) Guard([&] { ThumbnailOf(*now).SetThumbnailInfo(thumbnail.get()); });
   }
   adjustTitlePageNames();
   adjustPageListSwitchButtons(GetTitleMenus());

@@ -212,8 +212,10 @@ void RZMainWindow::initMenuEditPage() {
     return m_menuEditing->GetPage();
   };
   AddPage(m_ui->btnMenuPage, make, true, true);
-  connect(m_ui->btnMenuPage, &QAbstractButton::clicked, this,
-          [this] { m_menuEditing->GetPage()->ShowMenuEditPage(); });
+  connect(m_ui->btnMenuPage, &QAbstractButton::clicked, this, [this] {
+    m_project->sources.RestorePictures();
+    m_menuEditing->GetPage()->ShowMenuEditPage();
+  });
 }
 
 // ---- Tool bar and texts

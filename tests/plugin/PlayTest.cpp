@@ -181,6 +181,41 @@ TEST_F(PlayTimeLine, AMissingClipIsAnErrorThatOnlyAPlayerPasses) {
   EXPECT_EQ(played.pictures[10].at, 400);
 }
 
+TEST_F(PlayTimeLine, ALostSoundIsAnErrorThatOnlyAPlayerTakesForSilence) {
+  manager.clips["mute.mp4"] = {.rate = 0};
+  manager.clips["cut off.mp3"] = {.fps = 0, .breaksAtMs = 400};
+  for (const char* song : {"gone.mp3", "mute.mp4", "cut off.mp3"})
+    for (const bool nested : {false, true})
+      for (const bool ofAll : {false, true}) {
+        std::string sound = song;
+        line.Reset();
+        if (nested) {
+          line.SetTimeLineMode(tmAudioOnly);
+          Add(song, 0, 5000);
+          sound = Save("song.qvl");
+          line.Reset();
+        }
+        Add("a", 0, 1000);
+        if (ofAll)
+          line.SetTimeLineReplaceAudio(sound.c_str(), nullptr, false);
+        else
+          line.SetItemAudioReplaceSource(0, sound.c_str(), nullptr, false);
+        const Owned<IAVSource> source = Open();
+        for (int again = 0; again < 2; ++again) {
+          const Played played = Play(source.get(), SourceTime);
+          EXPECT_FALSE(played.finished) << song;
+          EXPECT_THAT(played.error, HasSubstr(song == std::string("cut off.mp3") ? "disk went away" : song));
+        }
+        const Owned<IAVSource> preview = Open();
+        TellPlayer(preview.get(), 1);
+        const Played played = Play(preview.get(), SourceTime);
+        EXPECT_TRUE(played.finished) << song;
+        EXPECT_EQ(played.pictures.size(), 25u);
+        EXPECT_NEAR(played.GetSoundEnd(), 1000, 1);
+        EXPECT_EQ(played.GetSamples().back(), 0);
+      }
+}
+
 TEST_F(PlayTimeLine, AFailingDiskIsNoEnd) {
   manager.clips["a"].breaksAtMs = 1000;
   Add("a");

@@ -141,10 +141,23 @@ TEST_F(AwkwardFilms, ATitleThatIsTrimmedToNothingIsRefused) {
   EXPECT_THAT(Walk(begin_ + "import " + Film("red") + "\ntrim 1 1 1\nrun\n"), HasSubstr("trimmed away"));
 }
 
-TEST_F(AwkwardFilms, ASongThatIsGoneIsMissed) {
-  const std::string song = MakeClip("gone.wav", Sound(1));
-  EXPECT_THAT(Walk(begin_ + "import " + song + "\nremove " + song + "\nrun\n"),
-              HasSubstr("gone.wav is missing"));
+TEST_F(AwkwardFilms, ASoundThatIsLostIsMissedAndNoSilentDiscIsMade) {
+  const std::string picture = MakeClip("still.png", "-f lavfi -i testsrc2=s=320x240 -frames:v 1"),
+                    song = Path("song.wav");
+  const std::string uses[] = {"import " + song + "\n",
+                              "import " + Film("red") + "\nreplace-audio 1 " + song + " loop\n",
+                              "import " + picture + "\nmusic " + song + " 0 2 1\n"};
+  const std::string empty = Path("empty"), text = Path("text"), whole = MakeClip("whole.wav", Sound(4));
+  std::ofstream(empty).close();
+  std::ofstream(text) << "no sound";
+  for (const std::string& use : uses)
+    for (const std::string& loss : {"remove " + song, "replace " + song + " " + empty,
+                                    "replace " + song + " " + text, "replace " + song + " " + picture}) {
+      std::filesystem::copy_file(whole, song, std::filesystem::copy_options::overwrite_existing);
+      EXPECT_THAT(Walk(begin_ + use + loss + "\nrun\n"),
+                  HasSubstr(loss[2] == 'm' ? "song.wav is missing" : "song.wav: "));
+      EXPECT_EQ(Read("ls -A " + Output()), "") << use << loss;
+    }
 }
 
 }  // namespace

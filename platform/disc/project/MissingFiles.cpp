@@ -7,6 +7,6 @@
 std::string FindMissingFile(const std::string& timeline) {
   return AVBased::FindFileOf(timeline, [](const AVBased::SNamedFile& file) {
     std::error_code ignored;
-    return !file.hasProtocol && !file.isOptional && !std::filesystem::exists(file.path, ignored);
+    return !file.hasProtocol && !std::filesystem::exists(file.path, ignored);
   });
 }

@@ -2,9 +2,9 @@
 
 #include <memory>
 
-#include "MenuEditWidget/dialogs/CMenuPreviewItem.h"
 #include "MenuEditWidget/dialogs/CViewControls.h"
 #include "Preview/transport/CTrimControls.h"
+#include "ProjectData/menu/CMenuPreviewItem.h"
 #include "QtBased/windows/VPollingDialog.h"
 
 class QLineEdit;

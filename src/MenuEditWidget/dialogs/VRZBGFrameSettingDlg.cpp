@@ -1,6 +1,6 @@
 #include "MenuEditWidget/dialogs/VRZBGFrameSettingDlg.h"
 
-#include "MenuEditWidget/dialogs/CRZMenuBGPlayItem.h"
+#include "ProjectData/menu/CRZMenuBGPlayItem.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "MenuEditWidget/dialogs/VRZCustomThumbnailDlg.h"
 
-#include "MenuEditWidget/dialogs/CRZMenuThumbnailPlayItem.h"
+#include "ProjectData/menu/CRZMenuThumbnailPlayItem.h"
 
 VRZCustomThumbnailDlg::VRZCustomThumbnailDlg(QWidget* parent) : VMenuContentDlg(parent) { ReTranslate(); }
 

@@ -21,11 +21,7 @@ void Write(CRZMenuItem* page) {
 
 void CDVDNavigator::StartPreview() {
   StopPlay();
-  for (CRZTitleItem* title : m_data->GetTitleItems()) {
-    title->SwitchSourceMode(e_DVDFrame);
-    title->SetFrameRatio(m_menus->GetDVDRatio());
-    title->UpdateQvlFile();
-  }
+  m_data->WriteTitlesForDisc(m_menus->GetDVDRatio());
   m_data->GetNoEmptyTitles(m_disc.titles);
   if (m_disc.titles.empty()) return;
   if (m_output->GetMenuMode() != e_WithoutMenus) {

@@ -42,16 +42,19 @@ void CRZMenuBGFrame::SetDefaultTitle(QString timeline, const CBaseTime& length) 
 void CRZMenuBGFrame::SetMenuBGFramInfo(const CRZMenuBGFrame* other) {
   if (NotNull(other) == this) return;
   if (!m_editable) Throw(e_StandardException, "Can not Edit BG Info");
+  CItemFile qvl(".qvl"), ownPicture(".png");
+  qvl.CopyFrom(other->GetQvlFilePath());
+  ownPicture.CopyFrom(other->GetTmpPicFilePath());
   const QString mask = m_source.mask;
   m_source = other->m_source;
   m_source.mask = mask;
   m_mode = other->m_mode;
-  m_qvl.CopyFrom(other->GetQvlFilePath());
-  m_ownPicture.CopyFrom(other->GetTmpPicFilePath());
+  m_qvl.Take(qvl);
+  m_ownPicture.Take(ownPicture);
   if (m_mode != e_TemplateDefault) {
     m_source.viewPicture = GetTmpPicFilePath();
   } else if (m_source.viewPicture == other->GetSourceViewPicPath()) {
-    m_titlePicture.CopyFrom(other->GetSourceViewPicPath());
+    m_titlePicture.Follow(other->GetSourceViewPicPath());
     m_source.viewPicture = GetSourceViewPicPath();
   }
 }

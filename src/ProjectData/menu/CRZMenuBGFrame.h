@@ -50,7 +50,8 @@ class CRZMenuBGFrame {
   // For a template that shows a title: this is the one, with its picture in GetSourceViewPicPath(). What the
   // user has chosen stays, and the title waits behind it as the default.
   void SetDefaultTitle(QString timeline, const CBaseTime& length);
-  // Takes over what the other one shows. Throws, and changes nothing, when this one isn't editable.
+  // Takes over what the other one shows, with copies of its files. Throws, and changes nothing, when this one
+  // isn't editable or the copies can't be written.
   void SetMenuBGFramInfo(const CRZMenuBGFrame* other);
 
  protected:

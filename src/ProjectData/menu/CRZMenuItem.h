@@ -72,6 +72,9 @@ class CRZMenuItem {
   CRZMenuContentNode* GetContentNodeByName(QString name) const;
   CRZMenuContentNode* GetContentNodeByViewElem(const CRZMenuVisibleElem* elem) const;
 
+  // Makes again what was lost of the files that hold the user's background and thumbnails. Returns the first
+  // film or picture that is needed for that but is gone, too. Throws when one can't be written.
+  QString RestoreFiles();
   // Writes the page's timelines as the page is now. Throws when that fails. When a file of the user's or of
   // the template is gone, the page is written without it and then thrown about: it can still be shown.
   // Whoever plays the page meanwhile can go on with it as it was.

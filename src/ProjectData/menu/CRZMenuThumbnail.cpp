@@ -41,8 +41,9 @@ void CRZMenuThumbnail::SetDefaultContent(ThumbnailType type, QString picture, QS
 void CRZMenuThumbnail::resetDefault() { m_content = m_default; }
 
 void CRZMenuThumbnail::SetThumbnailInfo(const CRZMenuThumbnail* other) {
+  if (other == this) return;
+  if (!m_ownPicture.CopyFrom(other->GetTmpPicFilePath())) m_ownPicture.Remove();
   m_content = other->m_content;
-  m_ownPicture.CopyFrom(other->GetTmpPicFilePath());
   if (m_content.type == e_VideoPortion || m_content.type == e_VideoFrame)
     m_content.picture = GetTmpPicFilePath();
 }

@@ -49,7 +49,8 @@ class CRZMenuThumbnail : public CRZMenuVisibleElem {
   bool IsCustomized() const { return m_content.type >= e_VideoPortion; }
   void recordDefaultInfo() { m_default = m_content; }
   void resetDefault() override;  // the content; the place stays
-  // Takes over what the other one shows, with a copy of its own picture file.
+  // Takes over what the other one shows, with a copy of its own picture file. Throws, and changes nothing,
+  // when that can't be written.
   void SetThumbnailInfo(const CRZMenuThumbnail* other);
 
   ThumbnailType GetThumbnailType() const { return m_content.type; }

@@ -24,7 +24,11 @@ constexpr int introMs = CRZMenuItem::introLength.ToMillisecond();
 class CPageTimelines {
  public:
   CPageTimelines(CRZMenuItem& page, AVBased::IAVManager* manager, PageParts& parts)
-      : m_page(page), m_manager(manager), m_parts(parts), m_background(MakeBackground()) {
+      : m_page(page),
+        m_manager(manager),
+        m_parts(parts),
+        m_missing(page.RestoreFiles()),
+        m_background(MakeBackground()) {
     for (const CRZMenuVisibleElem* elem : page.GetVisibleElems(CRZMenuVisibleElem::e_AllElems)) Add(elem);
   }
 
@@ -188,8 +192,9 @@ void CPageTimelines::AddRow(Row row) {
   if (!row.mask.isEmpty() && !IsThere(row.mask)) return;
   if (row.mask.toUtf8().size() >=
       static_cast<int>(sizeof(AVBased::tagClipInfo::any_shape_watermark_mask_path))) {
-    const QString copy = NewPart(".png");
-    QFile::copy(std::exchange(row.mask, copy), copy);
+    CItemFile& copy = m_parts.emplace_back(".png");
+    copy.CopyFrom(row.mask);
+    row.mask = copy.Path();
   }
   m_rows.push_back(row);
 }

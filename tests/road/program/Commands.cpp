@@ -97,6 +97,11 @@ const std::vector<CRoad::Command> CRoad::commands = {
      [](CRoad&, const Words& w) {
        if (!QFile::remove(w[0])) Throw(e_FileOperation, "It can't be removed");
      }},
+    {"replace", "FILE BY", 2,
+     [](CRoad&, const Words& w) {
+       if (!QFile::remove(w[0]) || !QFile::copy(w[1], w[0]))
+         Throw(e_FileOperation, "It can't be replaced");
+     }},
 
     // Its films; N counts them from 1.
     {"trim", "N START END", 3,

@@ -2,7 +2,11 @@
 #include <QFile>
 #include <QXmlStreamReader>
 
+#include "KavroBased/Files.h"
+#include "ProjectData/menu/CRZMenuBGPlayItem.h"
+#include "ProjectData/menu/CRZMenuThumbnailPlayItem.h"
 #include "ProjectMgr/CRZOutputMgr.h"
+#include "QtBased/DevUtils/Paths.h"
 #include "platform/IProfile.h"
 #include "src/Menus.h"
 
@@ -195,6 +199,86 @@ TEST(Output, SoundTakesItsShareOfTheBitRate) {
     EXPECT_EQ(profile->GetAudioParam()->GetChannels(), c.channels);
     EXPECT_EQ(profile->GetAudioParam()->GetBitRate(), c.sound * 1000) << c.channels << " " << c.total;
     EXPECT_EQ(profile->GetVideoParam()->GetBitRate(), c.total - c.sound);
+  }
+}
+
+// A page's background or a thumbnail as the user's dialogs make them: of a film, at its second second.
+template <class Item>
+void Choose(Item& item, const QString& film) {
+  item.SetAVManager(Manager());
+  item.SetSourceFilePath(film);
+  item.SetMaxTrimLength(30);
+  ASSERT_TRUE(item.OpenImporter());
+  item.SetTrimStartPoint(1);
+}
+
+void SetBackground(CRZMenuItem* page, CRZMenuBGFrame::BGFrameMode mode, const QString& source) {
+  CRZMenuBGPlayItem item;
+  item.SetBGMode(mode);
+  Choose(item, source);
+  item.WriteFiles(item.GetTrimStartPoint(), false);
+  page->GetBGFrame()->SetMenuBGFramInfo(&item);
+}
+
+TEST(Output, WhatWasLostInTheTemporaryFolderIsWrittenAgain) {
+  Handover project;
+  const QString film = SmallFilm("behind.mp4"),
+                photo = Clip("1.png", "-f lavfi -i testsrc2=s=300x200 -frames:v 1"),
+                rare = Clip("2.dpx", "-f lavfi -i testsrc2=s=300x200 -frames:v 1");
+  ASSERT_EQ(project.Import({SmallFilm(), Clip("song.wav", "-f lavfi -i sine=d=2"), photo, rare}),
+            QStringList());
+  project.AddTitles(4);
+  project.SetChapters(project.Title(1), 3);
+  project.output.SetMenuMode(e_TitleAndChapterMenus);
+  using Frame = CRZMenuBGFrame;
+  CRZMenuItem *front = project.menus.GetMainMenu(), *list = project.menus.GetTitleMenu(0);
+  SetBackground(front, Frame::e_VideoPortion, film);
+  SetBackground(list, Frame::e_VideoFrame, film);
+  SetBackground(project.menus.GetTitleMenu(1), Frame::e_OwnPicture, photo);
+  CRZMenuThumbnail* thumbnail = project.Button("Title1")->GetThumbnailItem();
+  {
+    CRZMenuThumbnailPlayItem item;
+    Choose(item, film);
+    item.SetThumbnailType(CRZMenuThumbnail::e_VideoFrame);
+    item.SavePictureAt(item.GetTrimStartPoint(), item.GetTmpPicFilePath());
+    thumbnail->SetThumbnailInfo(&item);
+  }
+  project.Tell();
+
+  QStringList files{thumbnail->GetTmpPicFilePath(), front->GetBGFrame()->GetQvlFilePath()};
+  for (CRZMenuItem* page : {front, list, project.menus.GetTitleMenu(1)})
+    files << page->GetBGFrame()->GetTmpPicFilePath();
+  for (CRZTitleItem* title : project.data.GetTitleItems()) {
+    files << title->GetThumbnailPicPath();
+    for (IRZSourceItem* child : title->getChildItems()) files << child->GetThumbnailPicPath();
+    for (const CRZChapterItem* chapter : title->GetChapters()) files << chapter->GetQvlFilePath();
+  }
+  for (const CRZPicItem* picture : project.Title(0)->GetPicGroupItem()->GetPicItems())
+    files << picture->GetScaledTmpPicPath();
+  std::vector<QImage> before;
+  for (const QString& file : files) {
+    EXPECT_TRUE(QFile::exists(file));
+    before.emplace_back(file);
+  }
+
+  KavroBased::delete_dir(GetAppTmpDirPath().c_str());
+  project.Tell();
+  for (int i = 0; i < files.size(); ++i) {
+    EXPECT_TRUE(QFile::exists(files[i])) << i;
+    EXPECT_EQ(QImage(files[i]), before[i]) << i;
+  }
+
+  // What it was made of must still be there.
+  for (const QString& gone : {film, rare}) {
+    KavroBased::delete_dir(GetAppTmpDirPath().c_str());
+    QFile::rename(gone, gone + ".away");
+    try {
+      project.output.UpdateOutputInfo();
+      ADD_FAILURE() << gone.toStdString();
+    } catch (const CBaseException& e) {
+      EXPECT_THAT(e.GetExceptionMsg(), HasSubstr(gone.toStdString()));
+    }
+    QFile::rename(gone + ".away", gone);
   }
 }
 

@@ -1,7 +1,7 @@
 #include "Hands.h"
-#include "MenuEditWidget/dialogs/CRZMenuBGPlayItem.h"
 #include "MenuEditWidget/dialogs/VRZBGFrameSettingDlg.h"
 #include "MenuEditWidget/dialogs/VRZCustomThumbnailDlg.h"
+#include "ProjectData/menu/CRZMenuBGPlayItem.h"
 #include "src/Project.h"
 
 using testing::ElementsAre;

@@ -1,3 +1,8 @@
+#include <sys/resource.h>
+
+#include <QRandomGenerator>
+#include <csignal>
+
 #include "ProjectData/menu/CRZMenuBGFrame.h"
 #include "ProjectData/menu/CRZMenuThumbnail.h"
 #include "src/Project.h"
@@ -78,6 +83,48 @@ TEST(MenuBackground, GivesBackWhatTheTemplateShows) {
   page.SetEditable(false);
   EXPECT_THROW(page.SetMenuBGFramInfo(std::make_unique<CRZMenuBGFrame>().get()), CBaseException);
   EXPECT_EQ(page.GetSourceFilePath(), "title.qvl");
+}
+
+// A limit on the size of files stands in for a full disk.
+TEST(MenuContent, StaysWhatItIsWhenThereIsNoRoomForAnother) {
+  QImage small(3, 2, QImage::Format_RGB32), large(400, 300, QImage::Format_RGB32);
+  small.fill(Qt::red);
+  for (int y = 0; y < 300; ++y)
+    for (int x = 0; x < 400; ++x) large.setPixel(x, y, QRandomGenerator::global()->generate());
+
+  CRZMenuBGFrame frame, otherFrame;
+  CRZMenuThumbnail thumbnail, otherThumbnail;
+  const auto show = [](auto& content, const QImage& picture, const QString& source) {
+    SavePicture(picture, content.GetTmpPicFilePath());
+    if constexpr (requires { content.SetBGMode({}); }) {
+      content.SetBGMode(CRZMenuBGFrame::e_VideoFrame);
+      content.SetSourceFilePath(source);
+    } else {
+      content.SetThumbnailType(CRZMenuThumbnail::e_VideoFrame);
+      content.SetThumbnailFilePath(source);
+    }
+  };
+  show(frame, small, "old");
+  show(thumbnail, small, "old");
+  show(otherFrame, large, "new");
+  show(otherThumbnail, large, "new");
+
+  ::signal(SIGXFSZ, SIG_IGN);
+  rlimit before;
+  ::getrlimit(RLIMIT_FSIZE, &before);
+  const rlimit full{10000, before.rlim_max};
+  ::setrlimit(RLIMIT_FSIZE, &full);
+  EXPECT_THROW(frame.SetMenuBGFramInfo(&otherFrame), CBaseException);
+  EXPECT_THROW(thumbnail.SetThumbnailInfo(&otherThumbnail), CBaseException);
+  ::setrlimit(RLIMIT_FSIZE, &before);
+  EXPECT_EQ(frame.GetSourceFilePath(), "old");
+  EXPECT_EQ(thumbnail.GetThumbnailFilePath(), "old");
+  EXPECT_EQ(QImage(frame.GetTmpPicFilePath()), small);
+  EXPECT_EQ(QImage(thumbnail.GetTmpPicFilePath()), small);
+
+  frame.SetMenuBGFramInfo(&otherFrame);
+  EXPECT_EQ(frame.GetSourceFilePath(), "new");
+  EXPECT_EQ(QImage(frame.GetTmpPicFilePath()), large);
 }
 
 }  // namespace

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "MenuEditWidget/dialogs/CMenuPreviewItem.h"
+#include "ProjectData/menu/CMenuPreviewItem.h"
 #include "ProjectData/menu/CRZMenuBGFrame.h"
 
 // A copy of a page's background that can be played and trimmed.

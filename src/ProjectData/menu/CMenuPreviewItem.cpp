@@ -1,4 +1,4 @@
-#include "MenuEditWidget/dialogs/CMenuPreviewItem.h"
+#include "ProjectData/menu/CMenuPreviewItem.h"
 
 #include <QFile>
 #include <span>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "MenuEditWidget/dialogs/CMenuPreviewItem.h"
+#include "ProjectData/menu/CMenuPreviewItem.h"
 #include "ProjectData/menu/CRZMenuThumbnail.h"
 
 // A copy of a thumbnail that can be played and trimmed.

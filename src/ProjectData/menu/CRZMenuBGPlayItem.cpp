@@ -1,4 +1,4 @@
-#include "MenuEditWidget/dialogs/CRZMenuBGPlayItem.h"
+#include "ProjectData/menu/CRZMenuBGPlayItem.h"
 
 #include "KavroBased/service/Exception.h"
 #include "ProjectData/CTimelineWriter.h"
