@@ -39,7 +39,7 @@ class CAccurateTrim final : public IAccurateTrim {
       try {
         Encode(progress);
       } catch (...) {
-        if (progress.Request() != tsCancelled) throw;
+        if (SharedState(*task->info) != tsCancelled) throw;
         return true;
       }
       task->info->percent = 100;
@@ -81,7 +81,7 @@ class CAccurateTrim final : public IAccurateTrim {
       progress.Tell(streams.GetWritten(muxer), true);
       return true;
     });
-    if (!any) Throw(e_BadParameter, emptyRange);
+    if (!any) ThrowNothingRead(*task_.info);
     if (!muxer->EndWriting()) ThrowPending(incompleteFile);
     CloseExporter(manager_, exporter_.get());
   }
