@@ -67,7 +67,7 @@ CAVConverterSubProcess::CAVConverterSubProcess(IAVManager* manager, bool useAllC
       progress_(task.info) {
   // From here on we notice ourselves when the program is gone, and first finish a disc that is being written.
   ::prctl(PR_SET_PDEATHSIG, 0);
-  SetState(tsRunning);
+  task.info->state = tsRunning;
 }
 
 void CAVConverterSubProcess::Execute() {
@@ -111,11 +111,16 @@ void CAVConverterSubProcess::Execute() {
   if (!byComponent) done ? SetState(tsFinished) : ReportFailure();
 }
 
+void CAVConverterSubProcess::Cancel() { SetState(tsCancelled); }
+
+void CAVConverterSubProcess::Pause(bool pause) { SetState(pause ? tsPaused : tsRunning); }
+
 void CAVConverterSubProcess::SetState(TaskState state) { SharedState(*task_.info).store(state); }
 
 void CAVConverterSubProcess::ReportFailure() {
-  const TaskState request = Request();
-  if (request != tsRunning && request != tsPaused) return;
+  // Not Request(): when the program is gone, others may still read here that nothing came of the task.
+  const int state = SharedState(*task_.info);
+  if (state != tsRunning && state != tsPaused) return;
   const IKavroException* failure = GetKavroException();
   int line = 0;
   const std::string file = failure->GetExceptionSource(&line);
