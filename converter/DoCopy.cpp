@@ -5,6 +5,7 @@
 #include "converter/CAVConverterSubProcess.h"
 
 namespace AVBased {
+
 using KavroBased::CFileStream;
 using KavroBased::IKavroStream;
 
