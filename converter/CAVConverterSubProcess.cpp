@@ -54,7 +54,7 @@ CAVConverterSubProcess::CAVConverterSubProcess(IAVManager* manager, bool useAllC
       statistics_(statistics),
       task_(task),
       encodingThread_(encodingThread),
-      progress_(task.info) {
+      progress_(task) {
   // From here on we notice ourselves when the program is gone, and first finish a disc that is being written.
   ::prctl(PR_SET_PDEATHSIG, 0);
   task.info->state = tsRunning;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <unistd.h>
+
 #include <atomic>
 #include <cstddef>
 #include <cstdint>
@@ -59,6 +61,7 @@ struct SConvertTask {
   const char* importer = nullptr;  // null: the source decides
   IProfile* profile = nullptr;
   KavroBased::IKavroStream* output = nullptr;  // instead of dest; only a caller in the same process has one
+  pid_t program = ::getppid();                 // which waits for the task
 };
 
 // Runs each task in a convertworker of its own. Called on one thread; never blocks it, except while

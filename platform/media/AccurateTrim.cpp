@@ -35,7 +35,7 @@ class CAccurateTrim final : public IAccurateTrim {
 
   bool Write(const SConvertTask* task) override {
     return Guard(false, [&] {
-      CTaskProgress progress(NotNull(task)->info);
+      CTaskProgress progress(*NotNull(task));
       try {
         Encode(progress);
       } catch (...) {

@@ -5,7 +5,8 @@
 #include <span>
 #include <sstream>
 
-#include "KavroBased/service/Exception.h"
+#include "KavroBased/service/Guard.h"
+#include "media/export/Output.h"
 #include "media/import/Film.h"
 
 extern "C" {
@@ -48,7 +49,7 @@ class CTaster {
 
   bool Plays() {  // at the file's end
     if (!IsSure() && type_ != AVMEDIA_TYPE_SUBTITLE) Taste(nullptr);
-    return good_ > bad_;
+    return good_ > 2 * bad_;
   }
 
  private:
@@ -79,15 +80,14 @@ bool IsReadByFFmpeg(const AVOutputFormat& format) {
 }
 
 // Null when the file doesn't tell what its readers must know.
-AVOwned<AVFormatContext> Open(const std::string& path, const AVOutputFormat& format) {
+AVOwned<AVFormatContext> Open(const std::string& path, const AVOutputFormat& format,
+                              const AVInputFormat* reader) {
   AVFormatContext* opened = nullptr;
-  // What has no header of its own could pass for something else.
-  int error =
-      avformat_open_input(&opened, ("file:" + path).c_str(), av_find_input_format(format.name), nullptr);
+  int error = avformat_open_input(&opened, ("file:" + path).c_str(), reader, nullptr);
   AVOwned<AVFormatContext> file(opened);
   if (error == AVERROR(EINVAL) || (error == AVERROR_INVALIDDATA && !IsReadByFFmpeg(format))) return nullptr;
   if (error >= 0) error = avformat_find_stream_info(opened, nullptr);
-  if (error < 0) ThrowAV(path, error);
+  Check(error, "The finished file can't be read");
   return file;
 }
 
@@ -118,19 +118,9 @@ void CheckLength(const AVFormatContext& file, const AVFormatContext& written,
                              " seconds");
 }
 
-}  // namespace
-
-void SWrittenSpan::Add(const AVPacket* packet, AVRational timeBase) {
-  const int64_t time = av_rescale_q(packet->pts, timeBase, AV_TIME_BASE_Q);
-  begin = std::min(begin, time);
-  last = std::max(last, time);
-  end = std::max(end, time + av_rescale_q(packet->duration, timeBase, AV_TIME_BASE_Q));
-  ++packets;
-}
-
-void CheckPlayable(const std::string& path, const AVFormatContext& written,
-                   const std::vector<SWrittenSpan>& spans) {
-  const AVOwned<AVFormatContext> file = Open(path, *written.oformat);
+void CheckReadBy(const AVInputFormat* reader, const std::string& path, const AVFormatContext& written,
+                 const std::vector<SWrittenSpan>& spans) {
+  const AVOwned<AVFormatContext> file = Open(path, *written.oformat, reader);
   if (!file) return;
   std::vector<CTaster> tasters;  // of the file's streams, some of which only show on the way
   const auto findMissing = [&](bool (CTaster::*plays)()) -> const AVStream* {
@@ -156,6 +146,27 @@ void CheckPlayable(const std::string& path, const AVFormatContext& written,
   if (TurnsOf(*file) != TurnsOf(written))
     Throw(e_NotOffered, kind + " can't tell that its pictures are turned");
   CheckLength(*file, written, spans);
+}
+
+}  // namespace
+
+void SWrittenSpan::Add(const AVPacket* packet, AVRational timeBase) {
+  const int64_t time = av_rescale_q(packet->pts, timeBase, AV_TIME_BASE_Q);
+  begin = std::min(begin, time);
+  last = std::max(last, time);
+  end = std::max(end, time + av_rescale_q(packet->duration, timeBase, AV_TIME_BASE_Q));
+  ++packets;
+}
+
+void CheckPlayable(const std::string& path, const AVFormatContext& written,
+                   const std::vector<SWrittenSpan>& spans) {
+  // What has no header could pass for something else, or hold something else that players know all the same.
+  const AVInputFormat* own = av_find_input_format(written.oformat->name);
+  const bool plays = own && Guard(false, [&] {
+                       CheckReadBy(own, path, written, spans);
+                       return true;
+                     });
+  if (!plays) CheckReadBy(nullptr, path, written, spans);
 }
 
 }  // namespace AVBased
