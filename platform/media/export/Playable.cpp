@@ -5,7 +5,6 @@
 #include <span>
 #include <sstream>
 
-#include "KavroBased/service/Guard.h"
 #include "media/export/Output.h"
 #include "media/import/Film.h"
 
@@ -161,12 +160,15 @@ void SWrittenSpan::Add(const AVPacket* packet, AVRational timeBase) {
 void CheckPlayable(const std::string& path, const AVFormatContext& written,
                    const std::vector<SWrittenSpan>& spans) {
   // What has no header could pass for something else, or hold something else that players know all the same.
-  const AVInputFormat* own = av_find_input_format(written.oformat->name);
-  const bool plays = own && Guard(false, [&] {
-                       CheckReadBy(own, path, written, spans);
-                       return true;
-                     });
-  if (!plays) CheckReadBy(nullptr, path, written, spans);
+  CBaseException failure;
+  for (const AVInputFormat* reader : {av_find_input_format(written.oformat->name), {}}) {
+    try {
+      return CheckReadBy(reader, path, written, spans);
+    } catch (const CBaseException& wrong) {
+      if (failure.GetCode() == 0) failure = wrong;
+    }
+  }
+  throw failure;
 }
 
 }  // namespace AVBased
