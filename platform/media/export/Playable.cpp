@@ -85,7 +85,10 @@ AVOwned<AVFormatContext> Open(const std::string& path, const AVOutputFormat& for
   int error = avformat_open_input(&opened, ("file:" + path).c_str(), reader, nullptr);
   AVOwned<AVFormatContext> file(opened);
   if (error == AVERROR(EINVAL) || (error == AVERROR_INVALIDDATA && !IsReadByFFmpeg(format))) return nullptr;
-  if (error >= 0) error = avformat_find_stream_info(opened, nullptr);
+  // The headers of these tell all that is asked here, and large files would take a while.
+  const bool toldAll = error >= 0 && (av_match_name("mov", opened->iformat->name) ||
+                                      av_match_name("matroska", opened->iformat->name));
+  if (error >= 0 && !toldAll) error = avformat_find_stream_info(opened, nullptr);
   Check(error, "The finished file can't be read");
   return file;
 }
