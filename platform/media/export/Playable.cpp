@@ -21,7 +21,8 @@ constexpr int64_t tolerance = missingMs * 1000;  // µs
 // Begins to decode a stream of the file.
 class CTaster {
  public:
-  explicit CTaster(const AVStream* stream) : type_(stream->codecpar->codec_type) {
+  CTaster(const AVStream* stream, int enough)
+      : type_(stream->codecpar->codec_type), enough_(type_ == AVMEDIA_TYPE_SUBTITLE ? 1 : enough) {
     const AVCodec* codec = avcodec_find_decoder(stream->codecpar->codec_id);
     if (!codec) return;
     decoder_ = Take(avcodec_alloc_context3(codec));
@@ -33,7 +34,7 @@ class CTaster {
   AVMediaType GetType() const { return type_; }
 
   // A packet that was cut in the wrong place may still give the first frame of those in it.
-  bool IsSure() { return good_ - bad_ >= (type_ == AVMEDIA_TYPE_SUBTITLE ? 1 : 5); }
+  bool IsSure() { return good_ - bad_ >= enough_; }
 
   void Taste(AVPacket* packet) {
     if (type_ == AVMEDIA_TYPE_SUBTITLE) return TasteSubtitle(packet);
@@ -62,10 +63,17 @@ class CTaster {
   }
 
   const AVMediaType type_;
+  const int enough_;  // frames
   AVOwned<AVCodecContext> decoder_;
   AVOwned<AVFrame> frame_ = Take(av_frame_alloc());
   int good_ = 0, bad_ = 0;
 };
+
+// Their headers tell all that is asked here, and where each packet ends. Large pictures take a while to
+// decode.
+bool TellsAll(const AVInputFormat* format) {
+  return av_match_name("mov", format->name) || av_match_name("matroska", format->name);
+}
 
 bool IsReadByFFmpeg(const AVOutputFormat& format) {
   if (av_find_input_format(format.name)) return true;
@@ -85,10 +93,7 @@ AVOwned<AVFormatContext> Open(const std::string& path, const AVOutputFormat& for
   int error = avformat_open_input(&opened, ("file:" + path).c_str(), reader, nullptr);
   AVOwned<AVFormatContext> file(opened);
   if (error == AVERROR(EINVAL) || (error == AVERROR_INVALIDDATA && !IsReadByFFmpeg(format))) return nullptr;
-  // The headers of these tell all that is asked here, and large files would take a while.
-  const bool toldAll = error >= 0 && (av_match_name("mov", opened->iformat->name) ||
-                                      av_match_name("matroska", opened->iformat->name));
-  if (error >= 0 && !toldAll) error = avformat_find_stream_info(opened, nullptr);
+  if (error >= 0 && !TellsAll(opened->iformat)) error = avformat_find_stream_info(opened, nullptr);
   Check(error, "The finished file can't be read");
   return file;
 }
@@ -124,6 +129,7 @@ void CheckReadBy(const AVInputFormat* reader, const std::string& path, const AVF
                  const std::vector<SWrittenSpan>& spans) {
   const AVOwned<AVFormatContext> file = Open(path, *written.oformat, reader);
   if (!file) return;
+  const int enough = TellsAll(file->iformat) ? 1 : 5;
   std::vector<CTaster> tasters;  // of the file's streams, some of which only show on the way
   const auto findMissing = [&](bool (CTaster::*plays)()) -> const AVStream* {
     std::map<AVMediaType, int> found;
@@ -136,7 +142,7 @@ void CheckReadBy(const AVInputFormat* reader, const std::string& path, const AVF
   const AVOwned<AVPacket> packet = Take(av_packet_alloc());
   while (findMissing(&CTaster::IsSure) && av_read_frame(file.get(), packet.get()) >= 0) {
     const auto index = static_cast<size_t>(packet->stream_index);
-    while (tasters.size() <= index) tasters.emplace_back(file->streams[tasters.size()]);
+    while (tasters.size() <= index) tasters.emplace_back(file->streams[tasters.size()], enough);
     tasters[index].Taste(packet.get());
     if (tasters[index].IsSure()) file->streams[index]->discard = AVDISCARD_ALL;
     av_packet_unref(packet.get());
