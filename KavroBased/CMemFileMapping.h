@@ -2,12 +2,14 @@
 
 #include <string>
 
+#include "KavroBased/service/Exception.h"
+
 namespace KavroBased {
 
 // A file that a program and its worker both map: its size in an int32, then the data area. Offsets count
 // from the area's first byte; 0 stands for nothing. What lies in it is the other process's word: every
 // access is checked against the area.
-class CMemFileMapping {
+class KAVRO_API CMemFileMapping {
  public:
   enum Mode { Create, Open };  // Create: the file must not exist. It is never deleted here.
 

@@ -2,17 +2,19 @@
 
 #include <cstdint>
 
+#include "KavroBased/service/Exception.h"
+
 // Places in the process's CMemFileMapping, which must exist. Each is its offset and nothing else, so that it
 // may lie in the file itself.
 namespace KavroBased {
 
-struct CMemFileMapTypePtr {
+struct KAVRO_API CMemFileMapTypePtr {
   void* GetPtr() const;  // null for the offset 0, and outside the data area
 
   uint32_t m_offset = 0;
 };
 
-struct CSharedString {
+struct KAVRO_API CSharedString {
   explicit CSharedString(const char* text = nullptr) { *this = text; }
 
   // Null: no text. A first text takes room from the end of the area, if there is some. Room is never given

@@ -8,6 +8,8 @@ class CXMutex {  // recursive
  public:
   bool Lock(unsigned ms = 0xFFFFFFFF);  // false: still held by another thread after that time
   void Unlock() { mutex_.unlock(); }
+  void lock() { Lock(); }  // both for std::lock_guard
+  void unlock() { Unlock(); }
 
  private:
   std::recursive_mutex mutex_;

@@ -18,8 +18,8 @@ int EndOfRange(const ConvertTaskInfo& task) {
       std::min<int64_t>(int64_t{task.startMs} + task.lengthMs, std::numeric_limits<int>::max()));
 }
 
-CTaskProgress::CTaskProgress(ConvertTaskInfo* task)
-    : task_(NotNull(task)), program_(::getppid()), begin_(KavroBased_GetTicks()) {}
+CTaskProgress::CTaskProgress(const SConvertTask& task)
+    : task_(NotNull(task.info)), program_(task.program), begin_(KavroBased_GetTicks()) {}
 
 TaskState CTaskProgress::Request() const {
   if (::getppid() != program_) return tsCancelled;

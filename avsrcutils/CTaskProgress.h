@@ -18,7 +18,7 @@ int EndOfRange(const ConvertTaskInfo& task);
 // the work has come. The clock starts with this object and stands still during a pause.
 class CTaskProgress {
  public:
-  explicit CTaskProgress(ConvertTaskInfo* task);
+  explicit CTaskProgress(const SConvertTask& task);
 
   // When the program is gone, nobody waits for the task: that is a cancel, too.
   TaskState Request() const;

@@ -15,6 +15,11 @@ IFormatParam* FormatOf(const SConvertTask& task) {
 
 }  // namespace
 
+void ThrowNothingRead(const ConvertTaskInfo& task) {
+  if (task.startMs > 0 || task.lengthMs >= 0) Throw(e_BadParameter, emptyRange);
+  Throw(e_MissingStream, "Nothing in the source can be decoded");
+}
+
 CSourceURL SourceURLOf(const SConvertTask& task) {
   CSourceURL url(NotNull(task.source));
   const int kind = FormatOf(task)->GetKind();

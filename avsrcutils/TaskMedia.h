@@ -16,6 +16,9 @@ namespace AVBased {
 inline constexpr const char* incompleteFile = "The file can't be completed";
 inline constexpr const char* emptyRange = "The range is empty";
 
+// When not one frame came: there was none in the range, or, without one, none that can be decoded.
+[[noreturn]] void ThrowNothingRead(const ConvertTaskInfo& task);
+
 struct SSourceStreams {  // null: there is none, or it is not read
   const StreamInfo *video = nullptr, *audio = nullptr;
 };

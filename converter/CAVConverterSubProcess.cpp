@@ -8,6 +8,7 @@
 #include "KavroBased/Texts.h"
 #include "KavroBased/service/Guard.h"
 #include "converter/OutputParameters.h"
+#include "converter/SourceCheck.h"
 
 namespace AVBased {
 namespace {
@@ -44,17 +45,6 @@ void CheckNumbers(const ConvertTaskInfo& task) {
     Throw(e_BadParameter, "The task's range or its number of passes makes no sense");
 }
 
-// Who asks for a whole film is not given what is left of it.
-void RefuseCutOff(IAVManager* manager, const SConvertTask& task) {
-  if (task.info->lengthMs >= 0) return;
-  const std::string path = CSourceURL(NotNull(task.source)).GetFilePath();
-  const Owned<IAVImporter> importer(manager->CreateImporterByFile(path.c_str()));
-  auto* more = static_cast<IMovieInfoExt*>(importer ? importer->GetInterface("IMovieInfoExt") : nullptr);
-  if (more && more->GetText("is_incomplete"))
-    Throw(e_MissingStream, path + " is incomplete: it ends before its film does");
-  GetKavroException()->Clear();  // why it can't be opened is told by whoever needs it
-}
-
 }  // namespace
 
 CAVConverterSubProcess::CAVConverterSubProcess(IAVManager* manager, bool useAllCores, bool encodingThread,
@@ -64,10 +54,10 @@ CAVConverterSubProcess::CAVConverterSubProcess(IAVManager* manager, bool useAllC
       statistics_(statistics),
       task_(task),
       encodingThread_(encodingThread),
-      progress_(task.info) {
+      progress_(task) {
   // From here on we notice ourselves when the program is gone, and first finish a disc that is being written.
   ::prctl(PR_SET_PDEATHSIG, 0);
-  SetState(tsRunning);
+  task.info->state = tsRunning;
 }
 
 void CAVConverterSubProcess::Execute() {
@@ -81,7 +71,7 @@ void CAVConverterSubProcess::Execute() {
   const bool done = Guard(false, [&] {
     if (!task_.profile->GetFormatParam()) Throw(e_General, "Bad profile format");
     CheckNumbers(*task_.info);
-    if (way != Way::Disc && way != Way::FileCopy) RefuseCutOff(manager_, task_);
+    if (way != Way::Disc && way != Way::FileCopy) CheckSource(manager_, task_);
     switch (way) {
       case Way::Split:
         DoExportBySize(FileSizeOf(custom));
@@ -111,11 +101,16 @@ void CAVConverterSubProcess::Execute() {
   if (!byComponent) done ? SetState(tsFinished) : ReportFailure();
 }
 
+void CAVConverterSubProcess::Cancel() { SetState(tsCancelled); }
+
+void CAVConverterSubProcess::Pause(bool pause) { SetState(pause ? tsPaused : tsRunning); }
+
 void CAVConverterSubProcess::SetState(TaskState state) { SharedState(*task_.info).store(state); }
 
 void CAVConverterSubProcess::ReportFailure() {
-  const TaskState request = Request();
-  if (request != tsRunning && request != tsPaused) return;
+  // Not Request(): when the program is gone, others may still read here that nothing came of the task.
+  const int state = SharedState(*task_.info);
+  if (state != tsRunning && state != tsPaused) return;
   const IKavroException* failure = GetKavroException();
   int line = 0;
   const std::string file = failure->GetExceptionSource(&line);

@@ -23,8 +23,8 @@ class CAVConverterSubProcess {
   void Execute();  // the outcome is in the record
 
   // For another thread of this process; the program writes the same into the record.
-  void Cancel() { SetState(tsCancelled); }
-  void Pause(bool pause) { SetState(pause ? tsPaused : tsRunning); }
+  KAVRO_API void Cancel();
+  KAVRO_API void Pause(bool pause);
 
   // An exporter that is open on that file, for the caller to release; null with a reason. What the profile
   // leaves open is taken from the source, once for all files.

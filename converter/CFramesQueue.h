@@ -1,8 +1,8 @@
 #pragma once
 
 #include <deque>
-#include <mutex>
 
+#include "KavroBased/CXMutex.h"
 #include "platform/Frames.h"
 #include "platform/Owned.h"
 
@@ -22,10 +22,11 @@ class CFramesQueue {
   bool Push(SFramePair& frames);  // takes them; false: full, they are left
   SFramePair Pop();               // both null: empty
   size_t GetCount() const;
+  KavroBased::CXMutex* GetCritical() { return &mutex_; }  // held while it is changed
 
  private:
   const size_t capacity_;
-  mutable std::mutex mutex_;
+  mutable KavroBased::CXMutex mutex_;
   std::deque<SFramePair> filled_;
 };
 

@@ -8,7 +8,7 @@
 namespace AVBased {
 
 CRange::CRange(const ConvertTaskInfo& task, const std::vector<SMItemInfo>& streams)
-    : streams_(streams), end_(EndOfRange(task)) {
+    : task_(task), streams_(streams), end_(EndOfRange(task)) {
   for (const SMItemInfo& stream : streams) cuts_.emplace_back(stream.type, task.startMs, end_);
 }
 
@@ -35,7 +35,7 @@ bool CRange::HasEnded() const {
 }
 
 void CRange::CheckFilled() const {
-  if (std::ranges::none_of(cuts_, &CStreamCut::HasBegun)) Throw(e_BadParameter, emptyRange);
+  if (std::ranges::none_of(cuts_, &CStreamCut::HasBegun)) ThrowNothingRead(task_);
   for (size_t i = 0; i < cuts_.size(); ++i)
     if (streams_[i].type == stVideo && streams_[i].compress && !cuts_[i].HasBegun())
       Throw(e_BadParameter, noKeyPicture);

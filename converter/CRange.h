@@ -20,6 +20,7 @@ class CRange {
   void CheckFilled() const;  // throws when it held nothing, or copied pictures found no place to begin
 
  private:
+  const ConvertTaskInfo& task_;
   const std::vector<SMItemInfo> streams_;
   const int end_;  // ms; -1: none
   std::vector<CStreamCut> cuts_;

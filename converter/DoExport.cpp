@@ -77,7 +77,7 @@ void CAVConverterSubProcess::DoExport(CFrameReader& source, SOutputStreams strea
     return true;
   });
   if (encoder) encoder->Complete();
-  if (reads == 0) Throw(e_BadParameter, emptyRange);
+  if (reads == 0) ThrowNothingRead(*task_.info);
   if (!muxer->EndWriting()) ThrowPending(incompleteFile);
 }
 

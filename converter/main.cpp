@@ -24,7 +24,7 @@ SConvertTask ReadTask(const SArguments& arguments, KavroBased::CMemFileMapping& 
   };
   if (arguments.task < 0 || arguments.task > 0xFFFF) Throw(e_BadIndex, "Bad task index");
   const auto record = *static_cast<uint32_t*>(at(static_cast<unsigned>(arguments.task) * 4, 4));
-  if (record == 0 || record % 4 != 0) Throw(e_MissingStream, "The task file is damaged");
+  if (record == 0) Throw(e_MissingStream, "The task file is damaged");
 
   SConvertTask task;
   task.info = static_cast<ConvertTaskInfo*>(at(record, sizeof(ConvertTaskInfo)));

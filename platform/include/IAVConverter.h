@@ -1,5 +1,7 @@
 #pragma once
 
+#include <unistd.h>
+
 #include <atomic>
 #include <cstddef>
 #include <cstdint>
@@ -22,8 +24,8 @@ enum TaskState : int32_t {
   tsFinished = 5,
 };
 
-// Shared between program and worker in a mapped file, so its bytes are fixed.
-#pragma pack(push, 4)
+// Shared between program and worker in a mapped file, so its bytes are fixed. There it may begin at any byte.
+#pragma pack(push, 1)
 struct ConvertTaskInfo {
   uint32_t free0 = 0;
   uint32_t local[4] = {};
@@ -45,8 +47,11 @@ static_assert(offsetof(ConvertTaskInfo, state) == 20);
 static_assert(offsetof(ConvertTaskInfo, percent) == 52);
 static_assert(offsetof(ConvertTaskInfo, stage) == 92);
 
-// Both processes change the state at any time: read and write it through this.
-inline std::atomic_ref<int32_t> SharedState(ConvertTaskInfo& task) { return std::atomic_ref(task.state); }
+// Both processes change the state at any time: read and write it through this, its lowest byte. The others
+// are 0.
+inline std::atomic_ref<uint8_t> SharedState(ConvertTaskInfo& task) {
+  return std::atomic_ref(reinterpret_cast<uint8_t*>(&task)[offsetof(ConvertTaskInfo, state)]);
+}
 
 // A task as its worker holds it: the record that the program watches, and what it refers to.
 struct SConvertTask {
@@ -56,6 +61,7 @@ struct SConvertTask {
   const char* importer = nullptr;  // null: the source decides
   IProfile* profile = nullptr;
   KavroBased::IKavroStream* output = nullptr;  // instead of dest; only a caller in the same process has one
+  pid_t program = ::getppid();                 // which waits for the task
 };
 
 // Runs each task in a convertworker of its own. Called on one thread; never blocks it, except while

@@ -75,7 +75,8 @@ struct IAVImporter {
 };
 
 struct IMovieInfoExt {  // "IMovieInfoExt", of importers
-  // "is_interlace", "is_scrambled", "is_incomplete" (cut off: it lasts as long as its rest): "1" or null
+  // "is_interlace", "is_scrambled", "is_incomplete" (cut off: it lasts as long as its rest),
+  // "has_unknown_pictures", "has_unknown_sound" (and none that can be decoded): "1" or null
   virtual const char* GetText(const char* key) = 0;
 
  protected:

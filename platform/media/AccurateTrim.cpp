@@ -35,11 +35,11 @@ class CAccurateTrim final : public IAccurateTrim {
 
   bool Write(const SConvertTask* task) override {
     return Guard(false, [&] {
-      CTaskProgress progress(NotNull(task)->info);
+      CTaskProgress progress(*NotNull(task));
       try {
         Encode(progress);
       } catch (...) {
-        if (progress.Request() != tsCancelled) throw;
+        if (SharedState(*task->info) != tsCancelled) throw;
         return true;
       }
       task->info->percent = 100;
@@ -81,7 +81,7 @@ class CAccurateTrim final : public IAccurateTrim {
       progress.Tell(streams.GetWritten(muxer), true);
       return true;
     });
-    if (!any) Throw(e_BadParameter, emptyRange);
+    if (!any) ThrowNothingRead(*task_.info);
     if (!muxer->EndWriting()) ThrowPending(incompleteFile);
     CloseExporter(manager_, exporter_.get());
   }

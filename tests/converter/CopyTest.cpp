@@ -95,6 +95,13 @@ TEST(StreamCopy, WritesOnlyWhatCanBePlayed) {
   EXPECT_THAT(
       FailureOf({MakeClip("tone.ogg", "-f lavfi -i sine=d=1 -c:a libvorbis"), folder / "no.avi", streamCopy}),
       HasSubstr("can't hold vorbis"));
+  const std::string tone = MakeClip("tone.m4a", "-f lavfi -i sine=d=3 -c:a aac");
+  for (const char* name : {"no.wav", "no.ac3"})
+    EXPECT_THAT(FailureOf({tone, folder / name, streamCopy}), HasSubstr("can't hold this aac"));
+  const std::string turned =
+      MakeClip("turned.mp4", "-i " + CountingFilm("count.mp4") + " -c copy -metadata:s:v rotate=90");
+  EXPECT_THAT(FailureOf({turned, folder / "no.mkv", streamCopy}), HasSubstr("pictures are turned"));
+  EXPECT_FALSE(std::filesystem::exists(folder / "no.mkv"));
   const std::string source = CountingFilm("pcm.mov", 8, "-c:a pcm_s16le");
   for (const auto& [name, reason] : {std::pair("no.ts", "can't hold pcm_s16le"),
                                      {"no.mpg", "can't hold h264"},

@@ -1,4 +1,6 @@
 #include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include "Worker.h"
 
@@ -76,8 +78,40 @@ TEST_P(EveryWay, FailsOnASourceThatIsMissingOrCutOff) {
   if (GetParam().name == std::string("FileCopy")) return;
   const std::string bytes = BytesOf(CountingFilm("fast.mp4", 8, "-movflags faststart"));
   std::ofstream(task.source) << bytes.substr(0, bytes.size() / 2);
-  EXPECT_THAT(FailureOf(task), HasSubstr("is incomplete"));
+  for (const int length : {-1, 7000}) {
+    task.lengthMs = length;
+    EXPECT_THAT(FailureOf(task), HasSubstr("is incomplete"));
+    EXPECT_TRUE(folder_.IsEmpty());
+  }
+  task.lengthMs = 500;
+  EXPECT_TRUE(Finishes(task));
+}
+
+TEST_P(EveryWay, KeepsAnOlderFileUntilTheNewOneIsComplete) {
+  Task task = MakeTask();
+  std::ofstream(task.dest) << "old";
+  task.largestFile = 12000;
+  EXPECT_THAT(FailureOf(task), HasSubstr("File too large"));
+  EXPECT_EQ(BytesOf(task.dest), "old");
+  task.largestFile = 0;
+  ASSERT_TRUE(Finishes(task));
+  EXPECT_EQ(NumbersOf(task.dest).size(), 200u);
+  std::filesystem::remove(task.dest);
   EXPECT_TRUE(folder_.IsEmpty());
+}
+
+TEST_P(EveryWay, GivesUpWhenTheProgramIsGoneAndSaysSo) {
+  Worker worker(MakeTask());
+  const pid_t program = ::fork();
+  if (program == 0) {
+    worker.Start();
+    worker.AskOnceRunning(tsPaused);
+    ::_exit(0);
+  }
+  ::waitpid(program, nullptr, 0);
+  for (int i = 0; i < 3000 && SharedState(*worker.record) == tsPaused; ++i)
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+  EXPECT_EQ(SharedState(*worker.record), tsFailed);
 }
 
 TEST_P(EveryWay, TakesAFilmWithoutSoundAndRefusesARangeBeyondItsEnd) {
@@ -122,6 +156,31 @@ TEST(Split, FailsOnAFullDiskAndObeysPauseAndCancel) {
   SharedState(*worker.record) = tsCancelled;
   EXPECT_EQ(worker.Finish(), tsCancelled);
   EXPECT_TRUE(folder.IsEmpty());
+}
+
+TEST(Export, RefusesATimelineOnlyWhereItsCutOffClipIsMissed) {
+  const Folder folder;
+  const std::string whole = CountingFilm("fast.mp4", 8, "-movflags faststart"), bytes = BytesOf(whole);
+  const std::string cut = folder / "cut.mp4", timeline = folder / "film.qvl";
+  std::ofstream(cut) << bytes.substr(0, bytes.size() / 2);
+  const std::string streams = "?movieid=0&vstreamid=0&compress=0&astreamid=1&compress=1";
+  for (const std::string& way : {encoded, ways[4].profile}) {
+    const std::string list = way == encoded ? "" : streams;
+    SaveTimeline(timeline, {{whole + list, 0, 1000}, {cut + list, 0, 7000}, {whole + list, 0, 1000}});
+    EXPECT_THAT(FailureOf({timeline, folder / "film.mkv", way}), HasSubstr("cut.mp4 is incomplete"));
+    EXPECT_TRUE(Finishes({timeline, folder / "film.mkv", way, 0, 1500}));
+  }
+}
+
+TEST(Export, FailsWhereNothingDecodesASoundThatIsAskedFor) {
+  const Folder folder;
+  std::string bytes = BytesOf(CountingFilm("alac.mp4", 8, "-c:a alac"));
+  for (size_t at = 0; (at = bytes.find("alac", at)) != std::string::npos;) bytes.replace(at, 4, "zzzz");
+  std::ofstream(folder / "unknown.mp4") << bytes;
+  for (const int way : {0, 1})
+    EXPECT_THAT(FailureOf({folder / "unknown.mp4", folder / "film.mkv", ways[way].profile}),
+                HasSubstr("Not supported audio codec"));
+  EXPECT_TRUE(Finishes({folder / "unknown.mp4", folder / "film.mkv", "<Video Codec='mpeg4'/>"}));
 }
 
 TEST(Export, NeverWritesOverAClipOfItsTimeline) {

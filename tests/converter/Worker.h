@@ -38,7 +38,7 @@ class Worker {
  public:
   explicit Worker(const Task& task) : task_(task) {
     std::ofstream(files_ / "profile") << "<Profile><Format/>" << task.profile << "</Profile>";
-    const uint32_t table[2] = {8, 0};
+    const uint8_t table[9] = {sizeof table};  // a record may lie at any byte
     AVBased::ConvertTaskInfo info;
     info.state = 0;
     info.startMs = task.startMs;

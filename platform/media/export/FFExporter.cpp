@@ -65,6 +65,7 @@ class CFFExporter final : public IExporter,
     return Writing([&] {
       if (!complete_) Throw(e_ProcessState, "The film was not written to its end");
       writer_.reset();
+      if (output_) output_->Keep();
       output_.reset();
     });
   }
@@ -100,6 +101,7 @@ class CFFExporter final : public IExporter,
         Throw(e_ProcessState, "Open the exporter first");
       if (writer_) {
         writer_.reset();
+        output_.reset();  // the last pass's file
         output_ = makeOutput_();
       }
       complete_ = false;

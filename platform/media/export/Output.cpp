@@ -1,7 +1,6 @@
 #include "media/export/Output.h"
 
 #include <sys/stat.h>
-#include <unistd.h>
 
 #include <algorithm>
 #include <filesystem>
@@ -99,11 +98,12 @@ int Check(int result, const char* what, std::source_location where) {
 COutput::COutput(const std::string& container, const std::string& path) {
   Make(container, path);
   RefuseOpenFile(path);
-  Check(avio_open(&context_->pb, ("file:" + path).c_str(), AVIO_FLAG_WRITE), ("Can't write " + path).c_str());
-  if (std::filesystem::is_regular_file(path)) unfinished_ = path;
+  file_.emplace(path);
+  Check(avio_open(&context_->pb, ("file:" + file_->GetPath()).c_str(), AVIO_FLAG_WRITE),
+        ("Can't write " + path).c_str());
 }
 
-COutput::COutput(const std::string& container, KavroBased::IKavroStream* stream) : isStream_(true) {
+COutput::COutput(const std::string& container, KavroBased::IKavroStream* stream) {
   Make(container, "");
   auto* buffer = static_cast<uint8_t*>(av_malloc(streamBuffer));
   context_->pb = avio_alloc_context(buffer, streamBuffer, 1, stream, nullptr, WriteStream,
@@ -128,13 +128,12 @@ void COutput::Make(const std::string& container, const std::string& path) {
 }
 
 COutput::~COutput() {
-  if (isStream_) {
+  if (file_) {
+    avio_closep(&context_->pb);
+  } else {
     av_freep(&context_->pb->buffer);
     avio_context_free(&context_->pb);
-  } else {
-    avio_closep(&context_->pb);
   }
-  if (!unfinished_.empty()) ::unlink(unfinished_.c_str());
 }
 
 bool COutput::IsBroadcast() const {
@@ -288,6 +287,7 @@ void COutput::Mux(AVPacket* packet, AVRational timeBase) {
   av_packet_rescale_ts(packet, timeBase, stream->time_base);
   KeepRising(packet, last, stream);
   last = packet->dts;
+  progress_[static_cast<size_t>(packet->stream_index)].span.Add(packet, stream->time_base);
   Check(av_interleaved_write_frame(context_.get(), packet), "Can't write the film");
 }
 
@@ -300,8 +300,17 @@ void COutput::End() {
   Check(av_write_trailer(context_.get()), "Can't write the film");
   avio_flush(context_->pb);
   Check(context_->pb->error, "Can't write the film");
-  if (!isStream_) Check(avio_closep(&context_->pb), "Can't write the film");
-  unfinished_.clear();
+  if (file_) Check(avio_closep(&context_->pb), "Can't write the film");
+}
+
+void COutput::Keep() {
+  if (!file_) return;
+  if (std::filesystem::is_regular_file(file_->GetPath())) {  // a pipe can't be read again
+    std::vector<SWrittenSpan> spans;
+    for (const Progress& progress : progress_) spans.push_back(progress.span);
+    CheckPlayable(file_->GetPath(), *context_, spans);
+  }
+  file_->Keep();
 }
 
 void COutput::GetWritten(int stream, uint64_t* bytes, unsigned* ms) const {

@@ -7,9 +7,11 @@
 #include <optional>
 #include <string>
 
+#include "KavroBased/CNewFile.h"
 #include "KavroBased/IKavroStream.h"
 #include "KavroBased/service/Exception.h"
 #include "avsrcutils/StreamParams.h"
+#include "media/export/Playable.h"
 #include "media/export/SoundClock.h"
 #include "media/import/StreamDescription.h"
 
@@ -21,7 +23,7 @@ class COutput {
   // container: FFmpeg's name; "": the path's extension decides. Throws when the file can't be made.
   COutput(const std::string& container, const std::string& path);
   COutput(const std::string& container, KavroBased::IKavroStream* stream);  // which stays the caller's
-  ~COutput();                                                               // an unfinished file is deleted
+  ~COutput();                                                               // a file that isn't kept is deleted
 
   bool IsDVD() const { return isDVD_; }
   bool WantsGlobalHeader() const { return context_->oformat->flags & AVFMT_GLOBALHEADER; }
@@ -39,7 +41,8 @@ class COutput {
 
   void Begin();
   void Write(AVPacket* packet, AVRational timeBase, const AVStream* stream);  // takes the content
-  void End();  // writes what is left and closes: only then is the file complete
+  void End();   // writes what is left and closes
+  void Keep();  // only then is there a complete file. Throws when the one written can't be played.
 
   void GetWritten(int stream, uint64_t* bytes, unsigned* ms) const;  // from any thread
 
@@ -51,6 +54,7 @@ class COutput {
     std::atomic<uint64_t> bytes = 0;
     std::atomic<unsigned> ms = 0;
     int64_t decoded = AV_NOPTS_VALUE;  // the last packet's stamp
+    SWrittenSpan span;
   };
 
   void Make(const std::string& container, const std::string& path);
@@ -60,8 +64,7 @@ class COutput {
   void Mux(AVPacket* packet, AVRational timeBase);
 
   std::unique_ptr<AVFormatContext, EndContext> context_;
-  bool isStream_ = false;
-  std::string unfinished_;  // the file that goes with this object unless it gets complete
+  std::optional<KavroBased::CNewFile> file_;  // none of a stream
   bool isDVD_ = false;
   std::mutex mutex_;                  // of the context while packets are written
   bool fedEvenly_ = true;             // every stream goes on to the end without long gaps

@@ -98,7 +98,9 @@ class CFFImporter final : public IAVImporter, public IMovieInfoExt, public IAVSo
     const std::string_view asked = key ? key : "";
     const bool yes = film_ && ((asked == "is_interlace" && film_->interlaced) ||
                                (asked == "is_scrambled" && film_->scrambled) ||
-                               (asked == "is_incomplete" && film_->cutOff));
+                               (asked == "is_incomplete" && film_->cutOff) ||
+                               (asked == "has_unknown_pictures" && film_->unknownPictures) ||
+                               (asked == "has_unknown_sound" && film_->unknownSound));
     return yes ? "1" : nullptr;
   }
 

@@ -81,7 +81,8 @@ struct FilmInfo {
   std::vector<Place> places;           // in order; empty when stamps tell the time all through the file
   bool entersRoughly = false;          // places are only found by reading up to them
   bool interlaced = false;
-  bool scrambled = false;              // copy-protected: nothing can be decoded
+  bool unknownPictures = false, unknownSound = false;  // there are some, and no others that can be decoded
+  bool scrambled = false;                              // copy-protected: nothing can be decoded
   std::string timecode, timecodeRate;  // as the manager's properties tell them; "": the file has none
   std::vector<StreamInfo> subtitles;
   std::vector<Chapter> chapters;

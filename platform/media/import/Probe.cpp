@@ -171,6 +171,16 @@ std::optional<Measured> CheckHeader(CInput& input, FilmInfo& film, double length
   return measured;
 }
 
+// Of that kind there are streams in the file, but none that is known.
+bool LacksDecoder(const AVFormatContext* file, const FilmInfo& film, AVMediaType type, StreamType known) {
+  const auto isUnknown = [&](const AVStream* stream) {
+    return stream->codecpar->codec_type == type && !(stream->disposition & AV_DISPOSITION_ATTACHED_PIC) &&
+           !avcodec_find_decoder(stream->codecpar->codec_id);
+  };
+  return std::ranges::none_of(film.streams, [&](const StreamInfo& info) { return info.type == known; }) &&
+         std::any_of(file->streams, file->streams + file->nb_streams, isUnknown);
+}
+
 std::shared_ptr<const FilmInfo> Probe(const std::string& path) {
   auto film = std::make_shared<FilmInfo>();
   film->path = path;
@@ -207,6 +217,8 @@ std::shared_ptr<const FilmInfo> Probe(const std::string& path) {
     film->streams.push_back(info);
     film->details.push_back(std::move(details));
   }
+  film->unknownPictures = LacksDecoder(input.get(), *film, AVMEDIA_TYPE_VIDEO, stVideo);
+  film->unknownSound = LacksDecoder(input.get(), *film, AVMEDIA_TYPE_AUDIO, stAudio);
   if (film->streams.empty() && !film->scrambled)
     Throw(e_MissingStream, "There are neither pictures nor sound that can be decoded in " + path);
   film->entersRoughly = EntersRoughly(*film);

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <string>
+
+namespace KavroBased {
+
+// A file in the making: it goes with this object unless Keep was called. An older one of its name stays until
+// then, for the new one is written beside it. What is no plain file, such as a pipe, is written to as it is.
+class CNewFile {
+ public:
+  explicit CNewFile(const std::string& path);  // makes none yet; throws when the older one is protected
+  ~CNewFile();
+  CNewFile(const CNewFile&) = delete;
+  CNewFile& operator=(const CNewFile&) = delete;
+
+  const std::string& GetPath() const { return written_; }  // where to write it
+  void Keep();                                             // gives it its name; throws
+
+ private:
+  std::string path_, written_;
+  bool kept_ = false;
+};
+
+}  // namespace KavroBased

@@ -1,0 +1,183 @@
+#include "media/export/Playable.h"
+
+#include <algorithm>
+#include <map>
+#include <span>
+#include <sstream>
+
+#include "media/export/Output.h"
+#include "media/import/Film.h"
+
+extern "C" {
+#include <libavutil/avstring.h>
+}
+
+namespace AVBased {
+
+namespace {
+
+constexpr int64_t tolerance = missingMs * 1000;  // µs
+
+// Begins to decode a stream of the file.
+class CTaster {
+ public:
+  CTaster(const AVStream* stream, int enough)
+      : type_(stream->codecpar->codec_type), enough_(type_ == AVMEDIA_TYPE_SUBTITLE ? 1 : enough) {
+    const AVCodec* codec = avcodec_find_decoder(stream->codecpar->codec_id);
+    if (!codec) return;
+    decoder_ = Take(avcodec_alloc_context3(codec));
+    if (avcodec_parameters_to_context(decoder_.get(), stream->codecpar) < 0) throw std::bad_alloc();
+    decoder_->pkt_timebase = stream->time_base;
+    if (avcodec_open2(decoder_.get(), codec, nullptr) < 0) decoder_.reset();
+  }
+
+  AVMediaType GetType() const { return type_; }
+
+  // A packet that was cut in the wrong place may still give the first frame of those in it.
+  bool IsSure() { return good_ - bad_ >= enough_; }
+
+  void Taste(AVPacket* packet) {
+    if (type_ == AVMEDIA_TYPE_SUBTITLE) return TasteSubtitle(packet);
+    if (!decoder_) return;
+    int result = avcodec_send_packet(decoder_.get(), packet);
+    while (result >= 0) {
+      result = avcodec_receive_frame(decoder_.get(), frame_.get());
+      if (result >= 0) ++good_;
+    }
+    if (result != AVERROR(EAGAIN) && result != AVERROR_EOF) ++bad_;
+  }
+
+  bool Plays() {  // at the file's end
+    if (!IsSure() && type_ != AVMEDIA_TYPE_SUBTITLE) Taste(nullptr);
+    return good_ > 2 * bad_;
+  }
+
+ private:
+  void TasteSubtitle(AVPacket* packet) {
+    AVSubtitle subtitle;
+    int got = 0;
+    // Some kinds can only be copied.
+    const bool good = !decoder_ || avcodec_decode_subtitle2(decoder_.get(), &subtitle, &got, packet) >= 0;
+    if (got) avsubtitle_free(&subtitle);
+    ++(good ? good_ : bad_);
+  }
+
+  const AVMediaType type_;
+  const int enough_;  // frames
+  AVOwned<AVCodecContext> decoder_;
+  AVOwned<AVFrame> frame_ = Take(av_frame_alloc());
+  int good_ = 0, bad_ = 0;
+};
+
+// Their headers tell all that is asked here, and where each packet ends. Large pictures take a while to
+// decode.
+bool TellsAll(const AVInputFormat* format) {
+  return av_match_name("mov", format->name) || av_match_name("matroska", format->name);
+}
+
+bool IsReadByFFmpeg(const AVOutputFormat& format) {
+  if (av_find_input_format(format.name)) return true;
+  std::istringstream extensions(format.extensions ? format.extensions : "");
+  for (std::string extension; std::getline(extensions, extension, ',');) {
+    void* at = nullptr;
+    while (const AVInputFormat* reader = av_demuxer_iterate(&at))
+      if (av_match_ext(("." + extension).c_str(), reader->extensions)) return true;
+  }
+  return false;
+}
+
+// Null when the file doesn't tell what its readers must know.
+AVOwned<AVFormatContext> Open(const std::string& path, const AVOutputFormat& format,
+                              const AVInputFormat* reader) {
+  AVFormatContext* opened = nullptr;
+  int error = avformat_open_input(&opened, ("file:" + path).c_str(), reader, nullptr);
+  AVOwned<AVFormatContext> file(opened);
+  if (error == AVERROR(EINVAL) || (error == AVERROR_INVALIDDATA && !IsReadByFFmpeg(format))) return nullptr;
+  if (error >= 0 && !TellsAll(opened->iformat)) error = avformat_find_stream_info(opened, nullptr);
+  Check(error, "The finished file can't be read");
+  return file;
+}
+
+std::vector<Turn> TurnsOf(const AVFormatContext& file) {
+  std::vector<Turn> turns;
+  for (const AVStream* stream : std::span(file.streams, file.nb_streams))
+    if (stream->codecpar->codec_type == AVMEDIA_TYPE_VIDEO) turns.push_back(ReadTurn(stream));
+  return turns;
+}
+
+void CheckLength(const AVFormatContext& file, const AVFormatContext& written,
+                 const std::vector<SWrittenSpan>& spans) {
+  if (written.oformat->flags & AVFMT_NOTIMESTAMPS || file.duration <= 0 ||
+      file.duration_estimation_method == AVFMT_DURATION_FROM_BITRATE)
+    return;
+  SWrittenSpan all;
+  for (const SWrittenSpan& span : spans) {
+    all.begin = std::min(all.begin, span.begin);
+    all.last = std::max(all.last, span.last);
+    all.end = std::max(all.end, span.end);
+  }
+  // Not every file tells how long its last picture stands, or counts from its first one.
+  if (file.duration + tolerance >= all.last - all.begin &&
+      file.duration - tolerance <= all.end - std::min<int64_t>(all.begin, 0))
+    return;
+  Throw(e_MissingStream, "The finished file lasts " + std::to_string(file.duration / AV_TIME_BASE) +
+                             " instead of " + std::to_string((all.end - all.begin) / AV_TIME_BASE) +
+                             " seconds");
+}
+
+void CheckReadBy(const AVInputFormat* reader, const std::string& path, const AVFormatContext& written,
+                 const std::vector<SWrittenSpan>& spans) {
+  const AVOwned<AVFormatContext> file = Open(path, *written.oformat, reader);
+  if (!file) return;
+  const int enough = TellsAll(file->iformat) ? 1 : 5;
+  std::vector<CTaster> tasters;  // of the file's streams, some of which only show on the way
+  const auto findMissing = [&](bool (CTaster::*plays)()) -> const AVStream* {
+    std::map<AVMediaType, int> found;
+    for (CTaster& taster : tasters) found[taster.GetType()] += (taster.*plays)();
+    for (size_t i = 0; i < spans.size(); ++i)
+      if (!spans[i].IsEmpty() && found[written.streams[i]->codecpar->codec_type]-- <= 0)
+        return written.streams[i];
+    return nullptr;
+  };
+  const AVOwned<AVPacket> packet = Take(av_packet_alloc());
+  while (findMissing(&CTaster::IsSure) && av_read_frame(file.get(), packet.get()) >= 0) {
+    const auto index = static_cast<size_t>(packet->stream_index);
+    while (tasters.size() <= index) tasters.emplace_back(file->streams[tasters.size()], enough);
+    tasters[index].Taste(packet.get());
+    if (tasters[index].IsSure()) file->streams[index]->discard = AVDISCARD_ALL;
+    av_packet_unref(packet.get());
+  }
+  const std::string kind = std::string("A file of the format ") + written.oformat->name;
+  if (const AVStream* missing = findMissing(&CTaster::Plays))
+    Throw(e_NotOffered, kind + " can't hold this " + avcodec_get_name(missing->codecpar->codec_id) +
+                            ": it can't be played from there");
+  if (TurnsOf(*file) != TurnsOf(written))
+    Throw(e_NotOffered, kind + " can't tell that its pictures are turned");
+  CheckLength(*file, written, spans);
+}
+
+}  // namespace
+
+void SWrittenSpan::Add(const AVPacket* packet, AVRational timeBase) {
+  const int64_t time = av_rescale_q(packet->pts, timeBase, AV_TIME_BASE_Q);
+  begin = std::min(begin, time);
+  last = std::max(last, time);
+  end = std::max(end, time + av_rescale_q(packet->duration, timeBase, AV_TIME_BASE_Q));
+  ++packets;
+}
+
+void CheckPlayable(const std::string& path, const AVFormatContext& written,
+                   const std::vector<SWrittenSpan>& spans) {
+  // What has no header could pass for something else, or hold something else that players know all the same.
+  CBaseException failure;
+  for (const AVInputFormat* reader : {av_find_input_format(written.oformat->name), {}}) {
+    try {
+      return CheckReadBy(reader, path, written, spans);
+    } catch (const CBaseException& wrong) {
+      if (failure.GetCode() == 0) failure = wrong;
+    }
+  }
+  throw failure;
+}
+
+}  // namespace AVBased

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "media/import/Handles.h"
+
+namespace AVBased {
+
+// When the packets that a stream got are shown, in µs.
+struct SWrittenSpan {
+  void Add(const AVPacket* packet, AVRational timeBase);
+  bool IsEmpty() const { return packets == 0; }
+
+  int64_t begin = INT64_MAX, last = INT64_MIN, end = INT64_MIN;  // last: where the last one begins
+  int packets = 0;
+};
+
+// Opens a finished file as a player does. Throws what is wrong with it, unless it holds every stream that got
+// packets, with its pictures as upright as they were, each begins to decode, and it lasts as long as they do.
+// What a kind of file can't tell is not held against it. written: what its muxer was told.
+void CheckPlayable(const std::string& path, const AVFormatContext& written,
+                   const std::vector<SWrittenSpan>& spans);
+
+}  // namespace AVBased
