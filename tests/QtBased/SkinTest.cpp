@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <QAbstractItemView>
 #include <QApplication>
+#include <QComboBox>
 #include <QFile>
 #include <QRegularExpression>
 #include <QScopeGuard>
@@ -33,6 +35,21 @@ TEST(Skin, IsAStyleSheetWhosePicturesAllExist) {
     qInstallMessageHandler(before);
     EXPECT_EQ(warnings, 0);
   }
+}
+
+TEST(Skin, MarksTheChosenRowOfAListAsChosenNotAsTypedText) {
+  const auto bare = qScopeGuard([] { qApp->setStyleSheet({}); });
+  qApp->setStyleSheet(ReadSkin(kSkin, 1));
+  QComboBox box;
+  box.addItems({"Low", "High"});
+  box.setCurrentIndex(1);
+  box.show();
+  box.showPopup();
+  QAbstractItemView* list = box.view();
+  const QRect row = list->visualRect(box.model()->index(1, 0));
+  const QPoint inRow = list->viewport()->mapTo(list->window(), QPoint(row.left() + 4, row.center().y()));
+  EXPECT_EQ(list->window()->grab().toImage().pixelColor(inRow).name().toStdString(), "#1e3f3b");
+  box.hidePopup();
 }
 
 TEST(Skin, WorksFromAnyFolder) {
