@@ -17,6 +17,7 @@ CRZMenuText* TextOf(const VRZMenuTextItem* item) { return static_cast<CRZMenuTex
 
 // Where a text begins depends on its font and on its letters.
 void PlaceText(VRZMenuTextItem* item) {
+  TextOf(item)->SpaceLines(*item->document());
   item->setPos(TextOf(item)->GetDrawPos() - item->parentItem()->pos().toPoint());
 }
 

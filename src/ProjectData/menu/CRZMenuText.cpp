@@ -1,19 +1,25 @@
 #include "ProjectData/menu/CRZMenuText.h"
 
 #include <QFontMetrics>
+#include <QTextBlock>
+#include <QTextCursor>
+#include <QTextDocument>
 #include <QTextLayout>
 #include <algorithm>
 
 namespace {
 
-// Of the first line. width: where lines break; negative: nowhere.
-double Ascent(const QString& text, const QFont& font, int width) {
+// The lines of some fonts would touch each other.
+int LeastLineHeight(const QFont& font) { return qRound(1.25 * font.pixelSize()); }
+
+// Of the first line, from its top. width: where lines break; negative: nowhere.
+double BaseLine(const QString& text, const QFont& font, int width) {
   QTextLayout layout(text.section('\n', 0, 0), font);
   layout.beginLayout();
   QTextLine line = layout.createLine();
   if (width >= 0) line.setLineWidth(width);
   layout.endLayout();
-  return line.ascent();
+  return std::max<double>(line.height(), LeastLineHeight(font)) - line.descent();
 }
 
 }  // namespace
@@ -40,9 +46,23 @@ QFont CRZMenuText::GetFont() const {
   return font;
 }
 
-// Letters that the face lacks come from one that may be taller, and would push their line down.
+// The first line's own air would push it down, as would letters that the face lacks and that come from a
+// taller one.
 QPoint CRZMenuText::GetDrawPos() const {
   const QFont font = GetFont();
-  const int push = qRound(Ascent(m_text, font, m_maxWidth - 8) - Ascent({}, font, -1));
-  return GetElemPos() - QPoint(0, QFontMetrics(font).leading() + push);
+  const QFontMetrics metrics(font);
+  const int push = qRound(BaseLine(m_text, font, m_maxWidth - 8)) - metrics.ascent();
+  return GetElemPos() - QPoint(0, metrics.leading() + push);
+}
+
+void CRZMenuText::SpaceLines(QTextDocument& document) const {
+  const int height = LeastLineHeight(GetFont());
+  if (document.lastBlock().blockFormat().lineHeight() == height) return;
+  QTextBlockFormat format;
+  format.setLineHeight(height, QTextBlockFormat::MinimumHeight);
+  QTextCursor all(&document);
+  all.joinPreviousEditBlock();  // or it would be undone in place of what was typed
+  all.select(QTextCursor::Document);
+  all.mergeBlockFormat(format);
+  all.endEditBlock();
 }

@@ -5,6 +5,8 @@
 
 #include "ProjectData/menu/CRZMenuVisibleElem.h"
 
+class QTextDocument;
+
 // A text on a menu page. Its rectangle only tells where it begins: it is as large as its letters need.
 class CRZMenuText final : public CRZMenuVisibleElem {
  public:
@@ -42,6 +44,7 @@ class CRZMenuText final : public CRZMenuVisibleElem {
   // 4 units further in.
   QFont GetFont() const;
   QPoint GetDrawPos() const;
+  void SpaceLines(QTextDocument& document) const;  // whenever its letters or their font changed
 
  private:
   struct Look {

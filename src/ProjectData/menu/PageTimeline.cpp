@@ -170,6 +170,7 @@ void CPageTimelines::AddText(const CRZMenuText& text, int layer, const CRZMenuVi
   QTextDocument document;
   document.setDefaultFont(text.GetFont());
   document.setPlainText(text.GetText());
+  text.SpaceLines(document);
   document.setTextWidth(text.getMaxWidth());
   const int reach = text.GetFontSize() / 2;
   const QSize size(qCeil(std::max(document.idealWidth(), document.size().width())),

@@ -80,6 +80,22 @@ TEST(MenuEditor, ShowsEveryLetterWhole) {
     }
 }
 
+TEST(MenuEditor, UndoesTypingAlsoAfterTheTextGotAnotherSize) {
+  MenuUser user("film");
+  const CRZMenuText* text = user.AddText(user.menus.GetMainMenu());
+  const QString before = text->GetText();
+  QTest::keyClicks(user.view, "2019");
+  emit user.fontPanel->signal_FontSizeChanged(60);
+  const auto lineHeight = [&] {
+    return user.ItemOf<VRZMenuTextItem>(text)->document()->lastBlock().blockFormat().lineHeight();
+  };
+  const double high = lineHeight();
+  for (int i = 0; i < 5 && text->GetText() != before; ++i)
+    QTest::keyClick(user.view, Qt::Key_Z, Qt::ControlModifier);
+  EXPECT_EQ(text->GetText(), before);
+  EXPECT_EQ(lineHeight(), high) << "or the disc would show its lines elsewhere";
+}
+
 TEST(MenuEditor, LeavesADiscThatPlaysWhenAButtonIsDraggedOffThePage) {
   MenuUser user("menu 2; film");
   const auto* scene =
@@ -174,7 +190,8 @@ TEST(MenuEditor, KeepsALabelOnItsLineWhenItsLettersComeFromAnotherFace) {
       static_cast<CRZMenuTextButton*>(user.menus.GetMainMenu()->GetVisibleElems(Elem::e_TextButton).at(0));
   const auto* item = user.ItemOf<VRZMenuTextItem>(play->GetTextItem());
   const auto baseline = [&] {
-    return item->y() + item->document()->firstBlock().layout()->lineAt(0).ascent();
+    const QTextLine first = item->document()->firstBlock().layout()->lineAt(0);
+    return item->y() + first.y() + first.ascent();
   };
   const double line = baseline();
   const QPoint place = play->GetElemPos();

@@ -124,6 +124,31 @@ TEST_F(MenuPage, LooksOnTheDiscAsInTheEditor) {
   EXPECT_THAT(editor.pixelColor(520, 150), Is(blue)) << "behind the window";
 }
 
+TEST_F(MenuPage, LeavesAirBetweenTheLinesOfItsTexts) {
+  for (const char* face : {"TeX Gyre Adventor", "Vollkorn", "Bebas Neue", "Quicksand"}) {
+    CRZMenuItem page(e_MainMenu, Manager());
+    auto* text = new CRZMenuText;
+    text->SetFaceName(face);
+    text->SetFontSize(40);
+    text->SetText("gjpqy\nhkl");
+    text->SetHome({100, 100, 40, 40});
+    page.AddVisibleElem(text);
+    page.UpdateQvlFile();
+    const QImage picture = PictureOf(Open(page.GetMovie()), 0);
+    std::vector<int> lines;  // of the picture, that the letters touch
+    for (int y = 0; y < picture.height(); ++y)
+      for (int x = 0; x < picture.width(); ++x)
+        if (qGray(picture.pixel(x, y)) > 60) {
+          lines.push_back(y);
+          break;
+        }
+    int air = 0;
+    for (size_t i = 1; i < lines.size(); ++i) air = std::max(air, lines[i] - lines[i - 1] - 1);
+    EXPECT_GE(air, 4) << face;
+    page.GetMovie()->FreeAVSource();
+  }
+}
+
 TEST_F(MenuPage, LoopsItsBackgroundAndItsThumbnailsForHalfAMinute) {
   SetBackground(TwoColours(), e_TemplateVideo, 2);
   AddThumbnail(TwoColours());
