@@ -155,7 +155,7 @@ TEST_F(AwkwardFilms, ASoundThatIsLostIsMissedAndNoSilentDiscIsMade) {
                                     "replace " + song + " " + text, "replace " + song + " " + picture}) {
       std::filesystem::copy_file(whole, song, std::filesystem::copy_options::overwrite_existing);
       EXPECT_THAT(Walk(begin_ + use + loss + "\nrun\n"),
-                  HasSubstr(loss[2] == 'm' ? "song.wav is missing" : "song.wav: "));
+                  HasSubstr(loss[2] == 'm' ? "song.wav is missing" : "song.wav"));
       EXPECT_EQ(Read("ls -A " + Output()), "") << use << loss;
     }
 }

@@ -1,6 +1,7 @@
 #include <QDir>
 #include <QFile>
 #include <QXmlStreamReader>
+#include <fstream>
 
 #include "KavroBased/Files.h"
 #include "ProjectData/menu/CRZMenuBGPlayItem.h"
@@ -333,6 +334,8 @@ TEST(Output, AFilmThatIsNoLongerWhatWasImportedIsRefused) {
     return Clip(name, (QString(picture).arg(size).arg(seconds) + sound + " -c:v libx264").toUtf8());
   };
   const char* sound = "-f lavfi -i sine=d=3";
+  const QString text = project.folder.filePath("vows.txt");
+  std::ofstream(text.toStdString()) << "no film";
   const std::pair<QString, bool> cases[] = {
       {SmallFilm(), false},  // copied once more
       {film("brighter.mp4", "320x240", 3, sound), false},
@@ -340,7 +343,7 @@ TEST(Output, AFilmThatIsNoLongerWhatWasImportedIsRefused) {
       {film("larger.mp4", "640x480", 3, sound), true},
       {film("silent.mp4", "320x240", 3, ""), true},
       {project.folder.filePath("16x9.png"), true},
-      {QString(__FILE__), true},
+      {text, true},
   };
   for (const auto& [other, refused] : cases) {
     become(other);

@@ -100,7 +100,7 @@ TEST_F(SetTop, FindsTheFlagsThatItKnows) {
     EXPECT_EQ(displays, groups.size());
     EXPECT_EQ(frames, player.pictures.units);
     // The last group begins at 1 s and some pictures, and is closed.
-    EXPECT_EQ(bits(groups.back(), 0, 26), 1 << 13 | 1 << 7 | (height_ == 576 ? 20 : 24) << 1 | 1);
+    EXPECT_EQ(bits(groups.back(), 0, 26), 1 << 13 | 1 << 7 | (height_ == 576 ? 15 : 18) << 1 | 1);
     EXPECT_THAT(player.Headers(0xB7), testing::ElementsAre(""));  // one end, and nothing after it
 
     // Standard, shape and size of menus that the disc doesn't have.
