@@ -110,8 +110,7 @@ QSize CRZPicItem::WriteWorkingCopy(const QString& path) {
 QString CRZPicItem::RestoreWorkingCopy() {
   const QString copy = GetScaledTmpPicPath();
   if (copy.isEmpty() || QFile::exists(copy)) return copy;
-  QSize size;
-  Guard([&] { size = WriteWorkingCopy(copy); });
+  const QSize size = Guard(QSize(), [&] { return WriteWorkingCopy(copy); });
   if (size.isEmpty()) return m_path;
   if (size == m_size) return copy;
   m_scaled->Remove();

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "KavroBased/service/Exception.h"
 #include "ProjectData/ItemHelpers.h"
 #include "ProjectData/ListHelpers.h"
 
@@ -120,13 +121,14 @@ CBaseTime CRZSourceData::GetTotalDuartion() const {
 }
 
 bool CRZSourceData::WriteTitlesForDisc(DVDFrameRatio ratio) {
-  bool written = true;
+  CBaseException failure;  // the first; titles that follow may clear it
   for (const auto& title : m_titles) {
     title->SetFrameRatio(ratio);
     title->SwitchSourceMode(e_DVDFrame);
-    written = title->UpdateQvlFile() && written;
+    if (!title->UpdateQvlFile() && failure.GetCode() == 0) failure.Copy(GetKavroException());
   }
-  return written;
+  if (failure.GetCode() != 0) GetKavroException()->Copy(&failure);
+  return failure.GetCode() == 0;
 }
 
 IRZSourceMetaItem* CRZSourceData::AddImportedMetaItem(IRZSourceMetaItem* item) {
