@@ -97,8 +97,13 @@ void CAVConverterSubProcess::Execute() {
     }
     return true;
   });
-  if (byComponent && !done) SetState(tsFailed);
-  if (!byComponent) done ? SetState(tsFinished) : ReportFailure();
+  if (byComponent) {
+    if (!done) SetState(tsFailed);
+  } else if (done) {
+    SetState(tsFinished);
+  } else {
+    ReportFailure();
+  }
 }
 
 void CAVConverterSubProcess::Cancel() { SetState(tsCancelled); }

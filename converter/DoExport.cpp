@@ -66,7 +66,10 @@ void CAVConverterSubProcess::DoExport(CFrameReader& source, SOutputStreams strea
       task_.info->percent = 100;
       return false;
     }
-    encoder ? encoder->Push(frames, 0, progress_) : streams.Write(muxer, frames);
+    if (encoder)
+      encoder->Push(frames, 0, progress_);
+    else
+      streams.Write(muxer, frames);
     ++reads;
     if (statistics_) {
       const SWritten written = streams.GetWritten(muxer);

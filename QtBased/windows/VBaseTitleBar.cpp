@@ -43,7 +43,10 @@ void VBaseTitleBar::setOnlyCloseButton(bool only) {
 
 void VBaseTitleBar::toggleMaximized() {
   if (maximize_->isHidden()) return;
-  window()->isMaximized() ? window()->showNormal() : window()->showMaximized();
+  if (window()->isMaximized())
+    window()->showNormal();
+  else
+    window()->showMaximized();
 }
 
 // Not on the press: the window system takes the pointer over, and a double click would never arrive.

@@ -69,7 +69,10 @@ void CEditorPreview::Start() {
 void CEditorPreview::Play(bool on) {
   m_seeker.ForgetSeek();
   m_playsClip = false;
-  on ? m_original->Play() : m_original->Pause();
+  if (on)
+    m_original->Play();
+  else
+    m_original->Pause();
   m_ui.btnPlay->setChecked(on);
   m_ui.btnStop->setEnabled(true);
 }

@@ -59,7 +59,10 @@ QLineEdit* CTrimTab::Field(Point point) const {
 
 void CTrimTab::Set(CRZVideoItem& film, Point point, const CBaseTime& time) {
   Field(point)->setModified(false);
-  point == e_Start ? film.SetTrimStartPoint(time) : film.SetTrimEndPoint(time);
+  if (point == e_Start)
+    film.SetTrimStartPoint(time);
+  else
+    film.SetTrimEndPoint(time);
 }
 
 void CTrimTab::TakeTyped(Point point) {

@@ -40,8 +40,12 @@ VRZMenuTextItem* VRZMenuEditWidget::AddTextItem(CRZMenuText* text, VRZMenuPicIte
     PlaceText(item);
   });
   connect(item, &VRZMenuTextItem::signal_RemoveTextItem, this, [=, this] { Remove(item); });
-  connect(item, &VRZMenuTextItem::signal_ShowFontDialog, this,
-          [=, this](bool show) { show ? ShowFontDialog(item) : hideFontDialog(); });
+  connect(item, &VRZMenuTextItem::signal_ShowFontDialog, this, [=, this](bool show) {
+    if (show)
+      ShowFontDialog(item);
+    else
+      hideFontDialog();
+  });
   connect(item->document()->documentLayout(), &QAbstractTextDocumentLayout::documentSizeChanged, this,
           [=, this] { MakeWayFor(item); });
   return item;

@@ -60,7 +60,12 @@ void VRZMenuEditWidget::initToolBar() {
 
 // ---- What is shown
 
-void VRZMenuEditWidget::ShowMenuEditWidget() { m_menusOn&& m_page ? UpdateMenuContent() : ShowNoMenuBG(); }
+void VRZMenuEditWidget::ShowMenuEditWidget() {
+  if (m_menusOn && m_page)
+    UpdateMenuContent();
+  else
+    ShowNoMenuBG();
+}
 
 void VRZMenuEditWidget::slot_SetMenuData(CRZMenuItem* page) {
   if (page == m_page) return;
@@ -70,7 +75,10 @@ void VRZMenuEditWidget::slot_SetMenuData(CRZMenuItem* page) {
 
 void VRZMenuEditWidget::slot_EnalbeMenuStateChanged(bool on) {
   m_menusOn = on;
-  on ? UpdateMenuContent() : ShowNoMenuBG();
+  if (on)
+    UpdateMenuContent();
+  else
+    ShowNoMenuBG();
 }
 
 void VRZMenuEditWidget::UpdateMenuContent() {

@@ -178,15 +178,27 @@ IRawVideoFrame* CRZVideoPlayer::DrawExtendImg(IRawVideoFrame* frame, IRZDataItem
 IRawVideoFrame* CRZVideoPlayer::ProcEffect(IRawVideoFrame* frame, const IRZVideoEditInfo* film) {
   IRawVideoFrame* const lent = frame;
   if (m_effects) {
-    film ? m_effects->setEdits(film->GetEdits()) : m_effects->resetEffectInfo();
+    if (film)
+      m_effects->setEdits(film->GetEdits());
+    else
+      m_effects->resetEffectInfo();
     m_effects->ProcFrame(frame);
   }
   if (m_imageWatermark) {
-    film ? m_imageWatermark->setEdits(*film) : m_imageWatermark->resetImagewatermarkInfo();
-    frame == lent ? m_imageWatermark->ProcFrame(frame) : m_imageWatermark->ProcFrameInPlace(frame);
+    if (film)
+      m_imageWatermark->setEdits(*film);
+    else
+      m_imageWatermark->resetImagewatermarkInfo();
+    if (frame == lent)
+      m_imageWatermark->ProcFrame(frame);
+    else
+      m_imageWatermark->ProcFrameInPlace(frame);
   }
   if (m_textWatermark) {
-    film ? m_textWatermark->setEdits(*film) : m_textWatermark->resetTextWatermarkInfo();
+    if (film)
+      m_textWatermark->setEdits(*film);
+    else
+      m_textWatermark->resetTextWatermarkInfo();
     m_textWatermark->ProcFrame(frame);
   }
   return frame;

@@ -86,7 +86,10 @@ void VRZMainPlayer::Stop() { on_btnStop_clicked(); }
 
 void VRZMainPlayer::on_btnPlay_clicked(bool checked) {
   m_seeker.ForgetSeek();
-  checked ? m_ui->frmPlayer->Play() : m_ui->frmPlayer->Pause();
+  if (checked)
+    m_ui->frmPlayer->Play();
+  else
+    m_ui->frmPlayer->Pause();
   m_ui->btnPlay->setChecked(checked);  // the next update corrects it
 }
 

@@ -80,7 +80,10 @@ RZImportedFile OpenMediaFile(AVBased::IAVManager* manager, const QString& path) 
   Guard([&] {
     // Whoever opened a pipe would wait for its other end.
     if (!QFileInfo(path).isFile()) Throw(e_FileOperation, "There is no file " + path.toStdString());
-    CRZPicItem::IsSupported(path) ? OpenPicture(manager, file) : OpenFilm(manager, file);
+    if (CRZPicItem::IsSupported(path))
+      OpenPicture(manager, file);
+    else
+      OpenFilm(manager, file);
   });
   if (!file.video && !file.picture) file.reason = QString::fromUtf8(GetKavroException()->GetExceptionMsg());
   return file;

@@ -96,7 +96,10 @@ void VRZSourceDataItemWidget::setSeleted(bool selected) {
 void VRZSourceDataItemWidget::updateEdtBtnShowState() {
   const bool hovered = underMouse() && rect().contains(mapFromGlobal(QCursor::pos()));
   m_ui->btnEdit->setVisible(m_type != e_Title && (m_selected || hovered));
-  hovered ? m_hoverCheck.start(200) : m_hoverCheck.stop();
+  if (hovered)
+    m_hoverCheck.start(200);
+  else
+    m_hoverCheck.stop();
 }
 
 // A name that is too long ends in dots, until it is edited. False: the field draws itself.

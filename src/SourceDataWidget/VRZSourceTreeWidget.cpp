@@ -164,7 +164,10 @@ void VRZSourceTreeWidget::slot_itemSelectionChanged() {
 
 void VRZSourceTreeWidget::mousePressEvent(QMouseEvent* event) {
   m_pressedEmpty = !RowAt(event->pos());  // which leaves the selection as it is
-  m_pressedEmpty ? event->ignore() : QTreeWidget::mousePressEvent(event);
+  if (m_pressedEmpty)
+    event->ignore();
+  else
+    QTreeWidget::mousePressEvent(event);
 }
 
 void VRZSourceTreeWidget::mouseReleaseEvent(QMouseEvent* event) {

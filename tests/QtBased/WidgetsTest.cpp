@@ -140,7 +140,10 @@ void whenAsked(const QColor& answer) {
     ASSERT_TRUE(dialog);
     EXPECT_EQ(dialog->currentColor(), QColor(Qt::green));
     dialog->setCurrentColor(answer);
-    answer.isValid() ? dialog->accept() : dialog->reject();
+    if (answer.isValid())
+      dialog->accept();
+    else
+      dialog->reject();
   });
 }
 

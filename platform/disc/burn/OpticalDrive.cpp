@@ -253,7 +253,12 @@ class COpticalDrive final : public IDrive {
     feed.ThrowIfDry();
     burn_drive_set_speed(drive_, 0, SpeedFor(speed));
     burn_disc_write(options.get(), disc.get());
-    Follow([&](double percent) { feed.dry ? burn_drive_cancel(drive_) : progress(percent); });
+    Follow([&](double percent) {
+      if (feed.dry)
+        burn_drive_cancel(drive_);
+      else
+        progress(percent);
+    });
     feed.ThrowIfDry();
     if (!burn_drive_wrote_well(drive_)) ThrowBurn("Writing failed");
   }

@@ -104,7 +104,11 @@ class Compositor final : public VideoFilter, public IAVComposite, public IAVComp
     std::optional<CErrand::Deadline> patience;
     if (live_) patience = std::chrono::steady_clock::now() + unnoticedWait;
     const auto prepare = [&](Clip* clip) { failures.Keep([&] { clip->Prepare(ms, patience); }); };
-    for (Clip* clip : visible) clip->IsStill() ? prepare(clip) : films.push_back(clip);
+    for (Clip* clip : visible)
+      if (clip->IsStill())
+        prepare(clip);
+      else
+        films.push_back(clip);
     // A menu shows several films at once; each is decoded on a processor of its own.
     CNestingLevel level;
     InSlices(static_cast<int>(films.size()), 1, [&](int first, int last) {

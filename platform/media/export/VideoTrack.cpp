@@ -163,7 +163,10 @@ void CVideoTrack::EncodeAll() {
     shown = std::move(next);
   }
   if (groups_ && end_ == 0) return;  // cancelled: the seconds that still wait are of no use
-  groups_ ? groups_->End() : encoder_.Encode(nullptr);
+  if (groups_)
+    groups_->End();
+  else
+    encoder_.Encode(nullptr);
 }
 
 void CVideoTrack::Encode(AVFrame* pixels, long long from, long long to) {

@@ -22,8 +22,10 @@ class LaplacianSharpen : public VideoFilter {
     InSlices(height, 32, [&](int first, int last) {
       for (int y = first; y < last; ++y) {
         uint8_t* row = &brightness_[stride * y];
-        picture.packed ? GetBrightness(plane.Pixels(y), width, row + 1)
-                       : void(std::memcpy(row + 1, plane.Row(y), width));
+        if (picture.packed)
+          GetBrightness(plane.Pixels(y), width, row + 1);
+        else
+          std::memcpy(row + 1, plane.Row(y), width);
         row[0] = row[1];
         row[width + 1] = row[width];
       }
@@ -36,8 +38,10 @@ class LaplacianSharpen : public VideoFilter {
         const uint8_t* below = y < height - 1 ? row + stride : row;
         for (int x = 0; x < width; ++x)
           detail[x] = static_cast<int16_t>(4 * row[x] - row[x - 1] - row[x + 1] - above[x] - below[x]);
-        picture.packed ? AddToPixels(plane.Pixels(y), width, detail.data())
-                       : AddToLuma(plane.Row(y), width, detail.data());
+        if (picture.packed)
+          AddToPixels(plane.Pixels(y), width, detail.data());
+        else
+          AddToLuma(plane.Row(y), width, detail.data());
       }
     });
   }

@@ -86,7 +86,10 @@ void Recolour(const Picture& picture, const ColourTables& tables, const LumaRow&
       reds.Apply(picture.planes[2].Row(y), picture.planes[2].width);
     }
   };
-  picture.packed ? InSlices(picture.Height(), 16, packed) : InSlices(picture.Height(), 64, planar);
+  if (picture.packed)
+    InSlices(picture.Height(), 16, packed);
+  else
+    InSlices(picture.Height(), 64, planar);
 }
 
 }  // namespace AVBased

@@ -114,7 +114,10 @@ void LayOver(IRawVideoFrame* frame, const QRect& area, const OverlayRow& row) {
   const Picture picture(frame, Picture::withPads);
   const QRect visible = area & QRect(0, 0, picture.Width(), picture.Height());
   if (visible.isEmpty()) return;
-  picture.packed ? LayOverPacked(picture.planes[0], visible, row) : LayOverPlanar(picture, visible, row);
+  if (picture.packed)
+    LayOverPacked(picture.planes[0], visible, row);
+  else
+    LayOverPlanar(picture, visible, row);
 }
 
 void LayOver(IRawVideoFrame* frame, QPoint place, const QImage& picture, int opacity, const QRect& room) {

@@ -8,8 +8,12 @@
 void CViewControls::Connect(QAbstractButton* stop, QAbstractButton* next) {
   m_view->InitPlayer();
   TellPlayOrPause(m_play);
-  connect(m_play, &QAbstractButton::clicked, this,
-          [this](bool on) { on ? m_view->Play() : m_view->Pause(); });
+  connect(m_play, &QAbstractButton::clicked, this, [this](bool on) {
+    if (on)
+      m_view->Play();
+    else
+      m_view->Pause();
+  });
   connect(stop, &QAbstractButton::clicked, this, &CViewControls::Stop);
   connect(next, &QAbstractButton::clicked, m_view, &VRZFramePlayer::NextFrame);
 }

@@ -95,7 +95,10 @@ void VMenuContentDlg::showChoice() {
 // Return in a path that was typed opens it, instead of ending the dialog with the file before.
 void VMenuContentDlg::keyPressEvent(QKeyEvent* event) {
   const bool enter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
-  enter&& getPath() != m_shownPath ? showChoice() : QDialog::keyPressEvent(event);
+  if (enter && getPath() != m_shownPath)
+    showChoice();
+  else
+    QDialog::keyPressEvent(event);
 }
 
 // ---- The preview

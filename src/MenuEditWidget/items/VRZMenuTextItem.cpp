@@ -83,7 +83,10 @@ bool VRZMenuTextItem::IsInText(const QPointF& point) const {
 
 void VRZMenuTextItem::Mark(bool all) {
   QTextCursor cursor = textCursor();
-  all ? cursor.select(QTextCursor::Document) : cursor.clearSelection();
+  if (all)
+    cursor.select(QTextCursor::Document);
+  else
+    cursor.clearSelection();
   setTextCursor(cursor);
 }
 

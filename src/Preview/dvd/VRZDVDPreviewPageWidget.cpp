@@ -33,7 +33,10 @@ bool VRZDVDPreviewPageWidget::SetWPreviewPlayer(QWidget* player) {
 
 void VRZDVDPreviewPageWidget::SetResting(bool resting) {
   m_resting = resting;
-  resting ? m_player->StopPlay() : m_start.start();
+  if (resting)
+    m_player->StopPlay();
+  else
+    m_start.start();
 }
 
 void VRZDVDPreviewPageWidget::showEvent(QShowEvent* event) {

@@ -88,7 +88,10 @@ QRect VRZDVDPreviewPlayer::GetPictureRect() const { return m_ui->frmPlayer->GetC
 void VRZDVDPreviewPlayer::on_btnPlay_clicked(bool checked) {
   if (IsInMenu()) return PressEnter();
   m_seeker.ForgetSeek();
-  checked ? m_ui->frmPlayer->Play() : m_ui->frmPlayer->Pause();
+  if (checked)
+    m_ui->frmPlayer->Play();
+  else
+    m_ui->frmPlayer->Pause();
   UpdateControlElemStates();
 }
 

@@ -41,7 +41,10 @@ void CSlidePlayback::Load() {
 
 void CSlidePlayback::PlayOrPause(bool play) {
   if (play && (!IsRunning() || m_view->GetSourceItem() != m_slideshow)) Load();
-  play ? m_view->Play() : m_view->Pause();
+  if (play)
+    m_view->Play();
+  else
+    m_view->Pause();
   Refresh();
 }
 

@@ -276,7 +276,10 @@ TEST(Player, EndsAtOnceAtAnyMoment) {
           played.player->RefreshVideo();
           break;
         case 6:
-          random() % 2 ? played.advanced->NextFrame() : played.advanced->PreFrame();
+          if (random() % 2)
+            played.advanced->NextFrame();
+          else
+            played.advanced->PreFrame();
           break;
         case 7:
           played.advanced->SetTrimEndPoint(random() % 2100);
@@ -285,7 +288,10 @@ TEST(Player, EndsAtOnceAtAnyMoment) {
           std::this_thread::sleep_for(std::chrono::milliseconds(random() % 20));
       }
     }
-    random() % 2 ? played.player->Stop() : played.player->Close();
+    if (random() % 2)
+      played.player->Stop();
+    else
+      played.player->Close();
     const int calls = played.calls;
     film.reset();
     std::this_thread::sleep_for(3ms);

@@ -181,7 +181,10 @@ TEST(MenuEditing, NeverShowsAPageThatIsGone) {
       MenuUser user("film; title B; film; title C; film; title D; film; title E; film");
       const CRZMenuItem* shown =
           chapters ? user.menus.GetTitleContentNode("E")->GetChildMenu(0) : user.menus.GetTitleMenu(1);
-      chapters ? user.Pick("Chapter1", 4) : user.Pick("E");
+      if (chapters)
+        user.Pick("Chapter1", 4);
+      else
+        user.Pick("E");
       user.Type(user.AddText(shown), "Half");
       for (const Elem* button : shown->GetVisibleElems(Elem::e_AllButtons))
         user.ItemOf<VRZMenuPicItem>(button)->setSelected(true);

@@ -30,7 +30,10 @@ class User : public QObject {
     const auto* caption = box->findChild<QLabel*>("lblCaption");
     said.append(caption->isHidden() ? box->findChild<QTextBrowser*>()->toPlainText() : caption->text());
     QPushButton* button = answers_.isEmpty() ? nullptr : box->button(answers_.takeFirst());
-    button ? button->click() : box->reject();
+    if (button)
+      button->click();
+    else
+      box->reject();
   }
 
   QList<Buttons::StandardButton> answers_;

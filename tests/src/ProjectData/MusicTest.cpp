@@ -27,7 +27,10 @@ TEST(Music, KeepsItsSpanWithinTheLimits) {
     music.SetTrimEndPoint(c.to);
     music.SetTrimStartPoint(c.from);
     ASSERT_EQ(span(), Span(c.from, c.to));
-    c.end ? music.SetTrimEndPoint(c.time) : music.SetTrimStartPoint(c.time);
+    if (c.end)
+      music.SetTrimEndPoint(c.time);
+    else
+      music.SetTrimStartPoint(c.time);
     EXPECT_EQ(span(), c.result) << c.time;
   }
 }

@@ -36,8 +36,10 @@ struct Chapters : testing::Test, MenuProject {
   // Agrees, and returns what else was said.
   std::string Divide(Hands& hands, bool byLength, int value) {
     hands.Click(byLength ? "rbtnInsertByDuration" : "rbtnInsertEvenly");
-    byLength ? hands.SetTime("tEdtDuration", value)
-             : hands.Find<QSpinBox>("spbChapterCount")->setValue(value);
+    if (byLength)
+      hands.SetTime("tEdtDuration", value);
+    else
+      hands.Find<QSpinBox>("spbChapterCount")->setValue(value);
     User user({User::Buttons::Yes});
     hands.Click(byLength ? "btnInsertByDuration" : "btnInsertEvenly");
     return user.said.value(1).toStdString();
@@ -100,7 +102,10 @@ TEST_F(Chapters, OnlyTitlesThatChangedGetNewPages) {
     EXPECT_EQ(hands.Find<QLabel>("lblSwitch")->text(), "2/2");
     Divide(hands, false, 2);
     hands.Click("btnPreTitle");
-    ok ? dialog.accept() : dialog.reject();
+    if (ok)
+      dialog.accept();
+    else
+      dialog.reject();
     EXPECT_EQ(Title(2)->GetChapterCount(), ok ? 2 : 1);
     EXPECT_EQ(page(2)->GetBGMusic()->GetVolume(), ok ? 1 : 3);
     EXPECT_EQ(page(0)->GetBGMusic()->GetVolume(), 3);

@@ -44,7 +44,10 @@ TEST(PreviewItem, KeepsItsSpanBetweenOneAndThirtySeconds) {
   } steps[] = {{false, 45, 15, 45}, {true, 5, 5, 35},   {true, 40, 35, 36},  {false, 10, 34, 35},
                {true, -3, 0, 30},   {false, 0.5, 0, 1}, {false, 99, 20, 50}, {true, 99, 49, 50}};
   for (const auto& step : steps) {
-    step.start ? frame.SetTrimStartPoint(step.to) : frame.SetTrimEndPoint(step.to);
+    if (step.start)
+      frame.SetTrimStartPoint(step.to);
+    else
+      frame.SetTrimEndPoint(step.to);
     EXPECT_EQ(frame.GetTrimStartPoint().ToSeconds(), step.from) << step.to;
     EXPECT_EQ(frame.GetTrimEndPoint().ToSeconds(), step.until) << step.to;
   }

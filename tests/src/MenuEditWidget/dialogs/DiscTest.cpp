@@ -110,7 +110,10 @@ TEST(MenuDialogs, WhatIsChosenInThemIsOnTheDisc) {
   for (const bool all : {true, false}) {
     music.SetBGMusicItem(menus.GetTitleMenu(0)->GetBGMusic());
     Hands atMusic(music);
-    all ? atMusic.Browse("btnBrowse", song) : atMusic.SetTime("edtEndTime", 2);
+    if (all)
+      atMusic.Browse("btnBrowse", song);
+    else
+      atMusic.SetTime("edtEndTime", 2);
     atMusic.SetTime("edtStartTime", all ? 2 : 0);
     ASSERT_TRUE(atMusic.Ok());
     if (all) menus.slot_MenuMusicApplyToAll(music.GetBGMusicItem());
