@@ -68,7 +68,7 @@ void CPlayback::SeekTo(int ms) {
   if (output_) output_->Clear();
   ++seeks_;
   seeking_ = true;
-  running_ = reading_ = refresh_ = current_ = presented_ = stepped_ = over_ = false;
+  running_ = reading_ = refresh_ = current_ = presented_ = stepped_ = over_ = failed_ = false;
   start_ = reached_ = position_ = ms;
   picturesGoOn_ = withPictures_;
   soundGoesOn_ = withSound_;
@@ -115,6 +115,11 @@ int CPlayback::GetPosition() {
 bool CPlayback::IsOver() {
   const Lock lock(mutex_);
   return over_;
+}
+
+bool CPlayback::HasFailed() {
+  const Lock lock(mutex_);
+  return failed_;
 }
 
 SharedPicture CPlayback::GetShown() {
@@ -219,7 +224,9 @@ void CPlayback::Read() {
     const bool found = source_->Seek(static_cast<unsigned>(to));
     resampler_.reset(CreateAudioResampler(sfS16, CSoundOutput::rate, 2, 0, 0, true, 0));
     lock.lock();
-    if (!found && seeks == seeks_) CheckEnd(true);
+    if (found || seeks != seeks_) continue;
+    failed_ = true;
+    CheckEnd(true);
   }
 }
 
@@ -240,11 +247,12 @@ void CPlayback::ReadOnce(Lock& lock, DesireType want) {
   lock.unlock();
   IRawAudioFrame* audio = nullptr;
   IRawVideoFrame* video = nullptr;
-  const bool read = source_->ReadFrame(&audio, &video, nullptr, want);
+  const bool read = source_->ReadFrame(&audio, &video, nullptr, want), failed = !read && !source_->Eof();
   SharedPicture picture = video && withPictures_ ? Keep(video) : nullptr;
   if (audio) audio = resampler_ ? resampler_->Process(audio) : nullptr;
   lock.lock();
   if (seeks != seeks_) return;
+  failed_ = failed;
   // A picture in place of sound has no sound before it.
   if (video && want == dtAudio) sound_.FillTo(ToSample(std::min(video->GetTimeStamp(), end_)));
   if (picture) TakePicture(std::move(picture));

@@ -45,6 +45,7 @@ class CPlayback {
 
   int GetPosition();
   bool IsOver();
+  bool HasFailed();              // reading did, and ended there
   SharedPicture GetShown();      // null: none yet
   SharedPicture AwaitPicture();  // the one on screen, or soon there: waits until it is read
 
@@ -85,6 +86,7 @@ class CPlayback {
   bool seeking_ = false, reading_ = false;
   int start_ = 0, end_ = 0;
   bool picturesGoOn_ = false, soundGoesOn_ = false;
+  bool failed_ = false;
   int reached_ = 0;              // by pictures
   std::optional<int> finish_;    // where it all ends, once that is known
   std::optional<int> stepBack_;  // only the pictures around this one are wanted

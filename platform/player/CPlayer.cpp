@@ -77,6 +77,8 @@ class CPlayer final : public IPlayer, public IPlayerAdvanced {
   void Play() override {
     Guard([&] {
       if (!IsOpen()) return;
+      // A file that was gone may be back.
+      if (state_ != psPlaying && playback_ && playback_->HasFailed()) Seek(GetPosition());
       GetPlayback().Play();
       state_ = psPlaying;
     });

@@ -18,6 +18,7 @@ class CCountingSource final : public AVBased::IAVSource {
   bool withPictures = true, withSound = true;
   std::chrono::milliseconds decoding{0};  // of a picture
   std::atomic<int> picturesRead = 0, reads = 0;
+  std::atomic<bool> gone = false;  // its file
 
   static int16_t SampleAt(int64_t place) { return static_cast<int16_t>(place % 32000); }
 
@@ -47,6 +48,7 @@ class CCountingSource final : public AVBased::IAVSource {
     ++reads;
     *audio = nullptr;
     *video = nullptr;
+    if (gone) return 0;
     const bool picture = withPictures && picture_ * pictureMs < duration;
     const bool sound = withSound && sample_ < int64_t{duration} * 441 / 10;
     if (picture && (want != AVBased::dtAudio || !sound))

@@ -193,6 +193,19 @@ TEST(Player, KeepsWithinItsTrims) {
   EXPECT_EQ(played.advanced->GetTrimStartPoint(), 0u);
 }
 
+TEST(Player, PlaysAFileThatIsBack) {
+  CCountingSource film;
+  Played played(&film);
+  film.gone = true;
+  played.player->Seek(1000);
+  played.player->RefreshVideo();
+  ASSERT_TRUE(Within(10s, [&] { return film.reads > 0; }));
+  std::this_thread::sleep_for(50ms);
+  film.gone = false;
+  ASSERT_TRUE(played.PlayToEnd());
+  played.ExpectHeard(1000, 2000);
+}
+
 TEST(Player, StepsPictureByPicture) {
   CCountingSource film;
   Played played(&film);
