@@ -30,7 +30,7 @@ IAudioFilter* CAudioEffectProc::Replacer(IRawAudioFrame* frame) {
   if (newPath || m_loop != m_appliedLoop)
     m_replaceFilter->SetParameter("audio_replace_loop", m_loop ? "1" : "0");
   // The film was seeked: its new sound goes along.
-  constexpr long long jump = 5000 * AVBased::audioTicksPerMs;
+  constexpr long long jump = 100 * AVBased::audioTicksPerMs;  // blocks are shorter
   if (newPath || time < m_lastTime || time > m_lastTime + jump) m_replaceFilter->Seek(time);
   m_lastTime = time;
   m_appliedPath = m_path;

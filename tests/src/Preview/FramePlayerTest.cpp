@@ -165,6 +165,26 @@ TEST(FramePlayer, SoundsEachFilmOfATitleAsTheDiscWill) {
   EXPECT_GE(device.Follow(disc), disc.size() - 45);  // edits begin within a ms
 }
 
+TEST(FramePlayer, AReplacementFollowsEachSeek) {
+  const QString song = Clip("song.wav", "-f lavfi -i anoisesrc=c=pink:r=44100:d=4 -ac 2 -c:a pcm_s16le");
+  const auto hear = [&](CAudioEffectProc& sound, int ms) {
+    sound.SetEnableReplace(true);
+    sound.SetReplacePath(song.toStdString());
+    std::vector<int16_t> block(2048);
+    const Owned<IAudioFrameFiller> filler(CreateRawAudioFrameFiller());
+    filler->SetBuffer(block.data(), 4096);
+    filler->SetTime(ms);
+    AVBased::IRawAudioFrame* frame = filler->GetFrame();
+    sound.ProcFrameInPlace(frame);
+    return block;
+  };
+  CAudioEffectProc played(Manager());
+  for (const int ms : {0, 200, 3000, 1000, 2500}) {
+    CAudioEffectProc there(Manager());
+    EXPECT_EQ(hear(played, ms), hear(there, ms)) << ms;
+  }
+}
+
 TEST(FramePlayer, LetsTheUserDragTheCrop) {
   Project project;
   ASSERT_EQ(project.Import({SmallFilm()}), QStringList());
