@@ -128,14 +128,20 @@ void VRZBGMusicSettingDlg::on_btnDefault_clicked() {
 
 void VRZBGMusicSettingDlg::accept() {
   for (QTimeEdit* field : {m_ui->edtStartTime, m_ui->edtEndTime}) field->interpretText();
-  m_music->SetEnabled(m_ui->cbxEnableBGMusic->isChecked());
+  const bool enabled = m_ui->cbxEnableBGMusic->isChecked();
+  // A file that can't be read now may be back when the disc is made.
+  if (const QString file = m_playItem->GetMusicFile(); !file.isEmpty()) {
+    m_music->SetMusicFilePath(file);
+    if (m_music->GetMusicFilePath() == file) {
+      CopyTrim(*m_playItem, *m_music);
+    } else if (enabled) {  // it went after it was chosen
+      ExecWarningMessageBox(this, tr("Invalid Audio File.", "无效的音频文件."));
+      return;
+    }
+  }
+  m_music->SetEnabled(enabled);
   m_music->SetVolume(m_playItem->GetVolume());
   CopyFadesAndLoop(*m_playItem, *m_music);
-  // A file that can't be read now may be back when the disc is made.
-  if (!m_playItem->GetMusicFile().isEmpty()) {
-    m_music->SetMusicFilePath(m_playItem->GetMusicFile());
-    CopyTrim(*m_playItem, *m_music);
-  }
   QDialog::accept();
 }
 

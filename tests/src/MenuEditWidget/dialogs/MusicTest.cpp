@@ -99,4 +99,16 @@ TEST_F(Music, AFileThatIsAwayIsToldOfAndKept) {
   EXPECT_EQ(Result(), "song.flac 60-70 x1.15 in loop");
 }
 
+TEST_F(Music, AFileThatGoesAfterItWasChosenIsToldOf) {
+  const QString other = folder.filePath("other.wav");
+  QFile::copy(Clip("short.wav", "-f lavfi -i sine=d=12"), other);
+  Hands hands = Open();
+  hands.Browse("btnBrowse", other);
+  QFile::remove(other);
+  const User user({User::Buttons::Ok});
+  EXPECT_FALSE(hands.Ok());
+  EXPECT_THAT(user.said, ElementsAre("Invalid Audio File."));
+  EXPECT_EQ(Result(), "song.flac 60-70 x1.15 in loop");
+}
+
 }  // namespace
