@@ -32,7 +32,6 @@ class AudioReplace : public AudioFilter {
       path_ = value;
       source_.reset();
       moved_ = true;
-      Guard([&] { Open(); });
     }
     if (name == "audio_replace_loop" && loop_ != (ToNumber(value, 0) != 0)) {
       loop_ = !loop_;
@@ -64,6 +63,7 @@ class AudioReplace : public AudioFilter {
     moved_ = false;
     ready_.clear();
     resampler_.reset();
+    if (!source_) Guard([&] { Open(); });  // one that was gone may be back
     if (!source_) return;
     const long long duration = source_->GetDuration();
     long long ms = std::max(time_, 0LL) / audioTicksPerMs;

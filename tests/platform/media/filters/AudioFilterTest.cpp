@@ -2,6 +2,7 @@
 
 #include <QTemporaryDir>
 #include <cstdlib>
+#include <filesystem>
 
 #include "Painting.h"
 #include "avsrcutils/CRawAudioFrame.h"
@@ -90,8 +91,15 @@ TEST(AudioFilters, AReplacementFollowsTheTimeAndLoopsOrFallsSilent) {
     }
   }
 
-  Block block({7, 7}, 0);
-  MakeAudioFilter("audio_replace", {{"audio_replace_path", "/nowhere/song.mp3"}})
-      ->ProcessFrameInPlace(&block.frame);
-  EXPECT_EQ(block.samples, (std::vector<int16_t>{0, 0}));
+  // A file that is away is silent until it is back.
+  const std::string away = path + ".away";
+  std::filesystem::rename(path, away);
+  const auto filter = MakeAudioFilter("audio_replace", {{"audio_replace_path", path.c_str()}});
+  for (const int expected : {0, 3 * 32768 / 20}) {
+    filter->Seek(300 * audioTicksPerMs);
+    Block block({7, 7}, 0);
+    filter->ProcessFrameInPlace(&block.frame);
+    EXPECT_NEAR(block.samples[0], expected, 60);
+    if (expected == 0) std::filesystem::rename(away, path);
+  }
 }
