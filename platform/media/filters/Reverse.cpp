@@ -24,6 +24,9 @@ class Reverse : public VideoFilter {
     if (mirror_) std::swap(borders.left, borders.right);
     if (vertical_) std::swap(borders.top, borders.bottom);
     frame->SetBorderData(&borders, sizeof borders);
+
+    // Of an even number of rows, the last one belongs to the other field than the first.
+    if (vertical_ && picture.Height() % 2 == 0) frame->SetTopFieldFirst(!frame->IsTopFieldFirst());
   }
 
   void Flip(const Plane& plane, bool packed) const {

@@ -83,6 +83,19 @@ TEST(VideoFilters, MakeTheColoursThatTheirNamesPromise) {
     }
 }
 
+TEST(VideoFilters, AFlippedPictureKeepsTheOrderOfItsFields) {
+  for (const bool upperFirst : {true, false}) {
+    // The field that is shown first is light.
+    const Frame frame = Paint(pfYUV420P, 32, 16, [&](int, int y) {
+      return y % 2 == !upperFirst ? Colour{200, 200, 200} : Colour{40, 40, 40};
+    });
+    frame->SetInterlaced(true);
+    frame->SetTopFieldFirst(upperFirst);
+    MakeFilter("reverse", {{"vertical", "1"}})->ProcessFrameInPlace(nullptr, 0, frame.get());
+    EXPECT_GT(ColourAt(frame.get(), 8, frame->IsTopFieldFirst() ? 0 : 1).g, 150);
+  }
+}
+
 TEST(VideoFilters, FlipsAreExactWhicheverWayTheRowsRun) {
   const int width = 34, height = 18;
   for (const unsigned format : formats)
