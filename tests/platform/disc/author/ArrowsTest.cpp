@@ -48,6 +48,19 @@ std::set<int> ReachedFrom(int button, const MenuScreen& screen) {
   return reached;
 }
 
+// What lies in a button's place is marked with it. That of a neighbour it only touches shouldn't be.
+bool TouchesANeighbour(const MenuScreen& screen) {
+  for (const MenuScreen::Button& one : screen.buttons)
+    for (const MenuScreen::Button& other : screen.buttons) {
+      const QSize shared = (one.place & other.place).size();
+      const QSize smaller = one.place.size().boundedTo(other.place.size());
+      if (shared.width() > 2 && shared.height() > 2 &&
+          (3 * shared.width() < smaller.width() || 3 * shared.height() < smaller.height()))
+        return true;
+    }
+  return false;
+}
+
 class Arrows : public CDiscMaker, public testing::WithParamInterface<const char*> {};
 
 TEST_P(Arrows, LeadToEveryButtonHoweverTheyLie) {
@@ -101,6 +114,7 @@ TEST_P(Arrows, LeadToEveryButtonHoweverTheyLie) {
       EXPECT_TRUE(narrow || page == 0 || screen.sector > sector) << "another page";
       sector = screen.sector;
       ASSERT_EQ(screen.buttons.size(), count);
+      EXPECT_FALSE(TouchesANeighbour(screen));
       for (size_t button = 1; button <= count; ++button)
         EXPECT_EQ(ReachedFrom(static_cast<int>(button), screen).size(), count) << "from " << button;
       std::istringstream arrows(layout.arrows);
