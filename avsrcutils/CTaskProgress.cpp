@@ -21,8 +21,15 @@ int EndOfRange(const ConvertTaskInfo& task) {
 CTaskProgress::CTaskProgress(const SConvertTask& task)
     : task_(NotNull(task.info)), program_(task.program), begin_(KavroBased_GetTicks()) {}
 
+// To ask the system for each of a film's packets takes as long as a good part of copying them.
+bool CTaskProgress::IsProgramGone() const {
+  const uint64_t now = KavroBased_GetTicks();
+  if (!gone_ && lookedAt_.exchange(now) != now) gone_ = ::getppid() != program_;
+  return gone_;
+}
+
 TaskState CTaskProgress::Request() const {
-  if (::getppid() != program_) return tsCancelled;
+  if (IsProgramGone()) return tsCancelled;
   return static_cast<TaskState>(SharedState(*task_).load());
 }
 

@@ -2,6 +2,8 @@
 
 #include <sys/types.h>
 
+#include <atomic>
+
 #include "platform/IAVConverter.h"
 
 namespace AVBased {
@@ -37,12 +39,15 @@ class CTaskProgress {
   void TellCopied(uint64_t bytes, uint64_t size);      // instead of Tell, where the material has no times
 
  private:
+  bool IsProgramGone() const;
   void Obey();
   void TellElapsed();
 
   ConvertTaskInfo* const task_;
   const pid_t program_;
-  uint64_t begin_;  // ticks; moved on by each pause
+  mutable std::atomic<bool> gone_ = false;
+  mutable std::atomic<uint64_t> lookedAt_ = 0;  // in ticks, when it was last known
+  uint64_t begin_;                              // ticks; moved on by each pause
   int pass_ = 0, passes_ = 1;
   SWritten carried_;
 };

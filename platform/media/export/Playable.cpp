@@ -39,12 +39,16 @@ class CTaster {
   void Taste(AVPacket* packet) {
     if (type_ == AVMEDIA_TYPE_SUBTITLE) return TasteSubtitle(packet);
     if (!decoder_) return;
-    int result = avcodec_send_packet(decoder_.get(), packet);
-    while (result >= 0) {
-      result = avcodec_receive_frame(decoder_.get(), frame_.get());
-      if (result >= 0) ++good_;
+    if (enough_ == 1 && !begun_) {
+      // Decoders hold a picture back until they know which others come before it. One is enough here.
+      begun_ = true;
+      Decode(packet);
+      Decode(nullptr);
+      if (IsSure()) return;
+      avcodec_flush_buffers(decoder_.get());
+      good_ = bad_ = 0;
     }
-    if (result != AVERROR(EAGAIN) && result != AVERROR_EOF) ++bad_;
+    Decode(packet);
   }
 
   bool Plays() {  // at the file's end
@@ -53,6 +57,15 @@ class CTaster {
   }
 
  private:
+  void Decode(AVPacket* packet) {  // null: what was held back
+    int result = avcodec_send_packet(decoder_.get(), packet);
+    while (result >= 0) {
+      result = avcodec_receive_frame(decoder_.get(), frame_.get());
+      if (result >= 0) ++good_;
+    }
+    if (result != AVERROR(EAGAIN) && result != AVERROR_EOF) ++bad_;
+  }
+
   void TasteSubtitle(AVPacket* packet) {
     AVSubtitle subtitle;
     int got = 0;
@@ -67,6 +80,7 @@ class CTaster {
   AVOwned<AVCodecContext> decoder_;
   AVOwned<AVFrame> frame_ = Take(av_frame_alloc());
   int good_ = 0, bad_ = 0;
+  bool begun_ = false;
 };
 
 // Their headers tell all that is asked here, and where each packet ends. Large pictures take a while to
