@@ -5,10 +5,11 @@
 namespace KavroBased {
 
 // A file in the making: it goes with this object unless Keep was called. An older one of its name stays until
-// then, for the new one is written beside it. What is no plain file, such as a pipe, is written to as it is.
+// then, for the new one is written beside it, and gets its owner and rights. What is no plain file, such as a
+// pipe, is written to as it is.
 class CNewFile {
  public:
-  explicit CNewFile(const std::string& path);  // makes none yet; throws when the older one is protected
+  explicit CNewFile(const std::string& path);  // throws when the older one is protected
   ~CNewFile();
   CNewFile(const CNewFile&) = delete;
   CNewFile& operator=(const CNewFile&) = delete;

@@ -90,11 +90,15 @@ TEST_P(EveryWay, FailsOnASourceThatIsMissingOrCutOff) {
 TEST_P(EveryWay, KeepsAnOlderFileUntilTheNewOneIsComplete) {
   Task task = MakeTask();
   std::ofstream(task.dest) << "old";
+  ::chmod(task.dest.c_str(), 0620);
   task.largestFile = 12000;
   EXPECT_THAT(FailureOf(task), HasSubstr("File too large"));
   EXPECT_EQ(BytesOf(task.dest), "old");
   task.largestFile = 0;
   ASSERT_TRUE(Finishes(task));
+  struct stat rights;
+  ASSERT_EQ(::stat(task.dest.c_str(), &rights), 0);
+  EXPECT_EQ(rights.st_mode & 0777, 0620u);
   EXPECT_EQ(NumbersOf(task.dest).size(), 200u);
   std::filesystem::remove(task.dest);
   EXPECT_TRUE(folder_.IsEmpty());
