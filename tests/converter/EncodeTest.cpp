@@ -103,6 +103,13 @@ TEST(Encode, KeepsTheSoundBeforePicturesThatBeginLate) {
   }
 }
 
+TEST(Encode, KeepsTheSoundThatOutlastsThePictures) {
+  const Folder folder;
+  const std::string source = CountingFilm("longer.mkv", 12, "-c:a flac"), dest = folder / "film.avi";
+  ASSERT_TRUE(Finishes({source, dest, "<Video Codec='mpeg4' BitRate='500'/><Audio Codec='pcm_s16le'/>"}));
+  EXPECT_EQ(OutputOf("ffmpeg -v error -i " + dest + " -f u8 -").size(), 12 * 48000u);
+}
+
 TEST(Encode, TakesCodecsByTheirUsualNamesOrSaysWhyNot) {
   const Folder folder;
   const std::string source = CountingFilm("count.mp4"), dest = folder / "film.mkv";

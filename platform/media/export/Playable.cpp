@@ -119,6 +119,12 @@ std::vector<Turn> TurnsOf(const AVFormatContext& file) {
   return turns;
 }
 
+bool TellsOnlySomeLengths(const AVFormatContext& file) {
+  const std::span streams(file.streams, file.nb_streams);
+  const auto tells = [](const AVStream* stream) { return stream->duration != AV_NOPTS_VALUE; };
+  return std::ranges::any_of(streams, tells) && !std::ranges::all_of(streams, tells);
+}
+
 void CheckLength(const AVFormatContext& file, const AVFormatContext& written,
                  const std::vector<SWrittenSpan>& spans) {
   if (written.oformat->flags & AVFMT_NOTIMESTAMPS || file.duration <= 0 ||
@@ -130,8 +136,9 @@ void CheckLength(const AVFormatContext& file, const AVFormatContext& written,
     all.last = std::max(all.last, span.last);
     all.end = std::max(all.end, span.end);
   }
-  // Not every file tells how long its last picture stands, or counts from its first one.
-  if (file.duration + tolerance >= all.last - all.begin &&
+  // Not every file tells how long its last picture stands, or counts from its first one. AVI doesn't tell how
+  // long bare samples last, and is then as long as its pictures.
+  if ((file.duration + tolerance >= all.last - all.begin || TellsOnlySomeLengths(file)) &&
       file.duration - tolerance <= all.end - std::min<int64_t>(all.begin, 0))
     return;
   Throw(e_MissingStream, "The finished file lasts " + std::to_string(file.duration / AV_TIME_BASE) +
