@@ -26,16 +26,16 @@ bool IsPlainFile(const std::string& path) {
   Throw(e_FileOperation, "Can't write " + path + ": " + std::strerror(errno));
 }
 
-// Nobody who couldn't read the older file may read the new one, not even in the making.
-void MakePrivate(const std::string& path) {
+bool Make(const std::string& path) {
   const int file = ::open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
-  if (file < 0) ThrowUnwritable(path);
-  ::close(file);
+  if (file >= 0) ::close(file);
+  return file >= 0;
 }
 
-void TakeRights(const std::string& older, const std::string& path) {
+// Nobody who couldn't read the older file reads the new one, not even in the making.
+void MakeLike(const std::string& older, const std::string& path) {
   struct stat rights;
-  if (::stat(older.c_str(), &rights) != 0) return;  // it was deleted meanwhile
+  if (::stat(older.c_str(), &rights) != 0 || !Make(path)) ThrowUnwritable(older);
   // Who may not give files away keeps the new one, and may still leave it to the older one's group.
   if (::chown(path.c_str(), rights.st_uid, rights.st_gid) != 0 &&
       ::chown(path.c_str(), static_cast<uid_t>(-1), rights.st_gid) != 0)
@@ -46,13 +46,23 @@ void TakeRights(const std::string& older, const std::string& path) {
 }  // namespace
 
 CNewFile::CNewFile(const std::string& path) : path_(path), written_(path) {
-  if (!IsPlainFile(path)) return;
-  path_ = written_ = std::filesystem::canonical(path);  // a link goes on leading there
-  if (::access(path_.c_str(), W_OK) != 0) ThrowUnwritable(path);
+  const bool older = IsPlainFile(path);
+  std::error_code unknown;
+  if (older) {
+    path_ = written_ = std::filesystem::canonical(path);  // a link goes on leading there
+    if (::access(path_.c_str(), W_OK) != 0) ThrowUnwritable(path);
+  } else if (std::filesystem::exists(std::filesystem::symlink_status(path, unknown))) {
+    return;
+  } else {
+    path_ = written_ = std::filesystem::absolute(path, unknown);
+    // Not every disk takes every name. Who opens the file learns why, and not when all is written.
+    if (!Make(path_)) return;
+    ::unlink(path_.c_str());
+  }
   const std::string folder = extract_file_path(path_);
   if (::access(folder.c_str(), W_OK | X_OK) != 0) return;
   written_ = CTmpFile(folder, extract_file_ext(path_)).GetFilePathName();
-  MakePrivate(written_);
+  if (older) MakeLike(path_, written_);
 }
 
 CNewFile::~CNewFile() {
@@ -60,10 +70,7 @@ CNewFile::~CNewFile() {
 }
 
 void CNewFile::Keep() {
-  if (written_ != path_) {
-    TakeRights(path_, written_);
-    if (std::rename(written_.c_str(), path_.c_str()) != 0) ThrowUnwritable(path_);
-  }
+  if (written_ != path_ && std::rename(written_.c_str(), path_.c_str()) != 0) ThrowUnwritable(path_);
   kept_ = true;
 }
 

@@ -4,9 +4,9 @@
 
 namespace KavroBased {
 
-// A file in the making: it goes with this object unless Keep was called. An older one of its name stays until
-// then, for the new one is written beside it, and gets its owner and rights. What is no plain file, such as a
-// pipe, is written to as it is.
+// A file in the making: it goes with this object unless Keep was called. It is written beside its place, so
+// that an older one of its name stays until then, and two that are made at once don't mix. It gets the older
+// one's owner and rights. What is no plain file, such as a pipe, is written to as it is.
 class CNewFile {
  public:
   explicit CNewFile(const std::string& path);  // throws when the older one is protected

@@ -104,6 +104,18 @@ TEST_P(EveryWay, KeepsAnOlderFileUntilTheNewOneIsComplete) {
   EXPECT_TRUE(folder_.IsEmpty());
 }
 
+TEST_P(EveryWay, WritesAWholeFileWhereAnotherIsBeingWritten) {
+  const Task task = MakeTask();
+  Worker one(task), other(task);
+  one.Start();
+  one.AskOnceRunning(tsPaused);
+  other.Start();
+  EXPECT_EQ(other.Finish(), tsFinished);
+  SharedState(*one.record) = tsCancelled;
+  EXPECT_EQ(one.Finish(), tsCancelled);
+  EXPECT_EQ(NumbersOf(task.dest).size(), 200u);
+}
+
 TEST_P(EveryWay, GivesUpWhenTheProgramIsGoneAndSaysSo) {
   Worker worker(MakeTask());
   const pid_t program = ::fork();
