@@ -36,11 +36,21 @@ bool Make(const std::string& path) {
 void MakeLike(const std::string& older, const std::string& path) {
   struct stat rights;
   if (::stat(older.c_str(), &rights) != 0 || !Make(path)) ThrowUnwritable(older);
-  // Who may not give files away keeps the new one, and may still leave it to the older one's group.
+  // Who may not give files away keeps the new one, and may still leave it to the older one's group. Another
+  // group has the rights of strangers.
   if (::chown(path.c_str(), rights.st_uid, rights.st_gid) != 0 &&
       ::chown(path.c_str(), static_cast<uid_t>(-1), rights.st_gid) != 0)
-    rights.st_mode &= ~static_cast<mode_t>(S_IRWXG);
+    rights.st_mode = (rights.st_mode & ~static_cast<mode_t>(S_IRWXG)) | (rights.st_mode & S_IRWXO) << 3;
   ::chmod(path.c_str(), rights.st_mode & 0777);
+}
+
+// In folders that all share, like /tmp, a file can only be replaced by its owner or the folder's.
+bool CanReplace(const std::string& path, const std::string& folder) {
+  struct stat file, place;
+  const uid_t user = ::geteuid();
+  return ::access(folder.c_str(), W_OK | X_OK) == 0 && ::stat(folder.c_str(), &place) == 0 &&
+         (!(place.st_mode & S_ISVTX) || user == 0 || user == place.st_uid ||
+          ::stat(path.c_str(), &file) != 0 || user == file.st_uid);
 }
 
 }  // namespace
@@ -60,7 +70,7 @@ CNewFile::CNewFile(const std::string& path) : path_(path), written_(path) {
     ::unlink(path_.c_str());
   }
   const std::string folder = extract_file_path(path_);
-  if (::access(folder.c_str(), W_OK | X_OK) != 0) return;
+  if (!CanReplace(path_, folder)) return;
   written_ = CTmpFile(folder, extract_file_ext(path_)).GetFilePathName();
   if (older) MakeLike(path_, written_);
 }
