@@ -50,7 +50,7 @@ void CChapterPictures::Take(CRZTitleItem& title, const std::vector<Wanted>& want
         !grabber.grapPicAndSaveTo(path.toUtf8(), e_PNG, size.width(), size.height()))
       continue;
     if (chapter.expired())
-      QFile::remove(path);  // it went without its file
+      QFile::remove(path);  // it went without its file, or shows something else by now
     else
       QMetaObject::invokeMethod(this, [this, path = path] { emit signal_PictureTaken(path); });
   }

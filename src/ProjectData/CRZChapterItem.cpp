@@ -4,6 +4,11 @@ void CRZChapterItem::ThumbnailPicCopyFrom(QString path) { m_thumbnail.Follow(pat
 
 void CRZChapterItem::SetThumbnailPicPath(QString path) { m_thumbnail.Adopt(path); }
 
+void CRZChapterItem::ForgetThumbnail() {
+  m_life.token = std::make_shared<char>();  // first, or one that is being taken would stay
+  m_thumbnail.Remove();
+}
+
 bool chapter_startime_Largger(CRZChapterItem* a, CRZChapterItem* b) {
   return b->GetStartPoint() > a->GetStartPoint();
 }

@@ -18,7 +18,8 @@ class CRZChapterItem {
   QString GetThumbnailPicPath() const { return m_thumbnail.Path(); }
   void ThumbnailPicCopyFrom(QString path);  // without a file there it has none
   void SetThumbnailPicPath(QString path);   // the file there, if there is one, becomes the chapter's
-  // Expires with the chapter: for whoever takes its picture on another thread.
+  void ForgetThumbnail();                   // what it shows has changed
+  // Expires with the chapter or its picture: for whoever takes that on another thread.
   std::weak_ptr<void> GetLife() const { return m_life.token; }
 
  private:

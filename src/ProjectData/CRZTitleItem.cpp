@@ -48,6 +48,7 @@ CRZTitleItem::CRZTitleItem(const CRZTitleItem& other)
   for (const auto& chapter : other.m_chapters)
     m_chapters.push_back(std::make_unique<CRZChapterItem>(*chapter));
   m_current = Child(0);
+  m_chapterPlaces = GetPlaces();
 }
 
 // ---- As an item
@@ -196,7 +197,7 @@ void CRZTitleItem::ChildrenChanged(bool first) {
   m_firstChanged |= first;
   m_changed = true;
   if (m_held) return;
-  resetChapter();
+  FollowPlaces();
   if (m_firstChanged) updateTitleThumbnaiPic();
   UpdateQvlFile();
   m_changed = m_firstChanged = false;
@@ -220,7 +221,7 @@ bool CRZTitleItem::IsShown(IRZSourceItem* child) const {
 
 void CRZTitleItem::UpdateTitleContent() {
   UpdateDuration();
-  resetChapter();
+  FollowPlaces();
   UpdateQvlFile();
 }
 
@@ -285,7 +286,27 @@ bool CRZTitleItem::UpdateQvlFile() {
 
 // ---- Chapters
 
+// Another sound of a film may be a few ms longer.
+bool CRZTitleItem::Places::operator==(const Places& other) const {
+  return starts == other.starts && std::fabs((end - other.end).ToSeconds()) < 0.1;
+}
+
+CRZTitleItem::Places CRZTitleItem::GetPlaces() const {
+  Places places;
+  for (const auto& child : m_children) {
+    places.starts.emplace_back(child.get(), places.end);
+    count_source_duration{&places.end}(child.get());
+  }
+  return places;
+}
+
+void CRZTitleItem::FollowPlaces() {
+  if (GetPlaces() != m_chapterPlaces) return resetChapter();
+  for (const auto& chapter : m_chapters) chapter->ForgetThumbnail();
+}
+
 void CRZTitleItem::resetChapter() {
+  m_chapterPlaces = GetPlaces();
   switch (m_chapterPolicy) {
     case e_ChapterPerChild:
       return DevideChapterBySource();

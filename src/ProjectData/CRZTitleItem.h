@@ -28,6 +28,8 @@ class CRZOnSourceItemChanged final : public AVBased::IOnItemChangedCallBack {
 
 // A title of the disc: films and at most one slideshow, in playing order, with its chapters. It plays as one
 // timeline. Every change of the children renews length, chapters, thumbnail and timeline, in this order.
+// Chapters may be the user's work: they stay as long as every child begins where it did and the title is as
+// long as it was. Then only their pictures are dropped, see CChapterPictures.
 class CRZTitleItem final : public IRZPlaySourceItem, public IRZSourceItem, public IRZFrameZoomInfo {
  public:
   CRZTitleItem();
@@ -125,10 +127,18 @@ class CRZTitleItem final : public IRZPlaySourceItem, public IRZSourceItem, publi
  private:
   friend CRZOnSourceItemChanged;
 
+  struct Places {  // where the children begin
+    std::vector<std::pair<const IRZSourceItem*, CBaseTime>> starts;
+    CBaseTime end;
+    bool operator==(const Places& other) const;
+  };
+
   void UpdateChildQvlInfo(IRZSourceItem* child, CTimelineWriter& timeline) const;
   Owned<IRZSourceItem> Take(int index);
   bool IsShown(IRZSourceItem* child) const;
   void ChildrenChanged(bool first);
+  Places GetPlaces() const;
+  void FollowPlaces();
   unsigned Size(unsigned inFrame, unsigned (IRZDataItem::*ofChild)());
   CRZChapterItem* AddChapter(const CBaseTime& start);
 
@@ -146,6 +156,7 @@ class CRZTitleItem final : public IRZPlaySourceItem, public IRZSourceItem, publi
   int m_held = 0;
   bool m_changed = false, m_firstChanged = false;  // since the last renewal
 
+  Places m_chapterPlaces;  // that the chapters were made for
   std::vector<std::unique_ptr<CRZChapterItem>> m_chapters;
   RZChapterGenerationPolicy m_chapterPolicy = e_ChapterPerChild;
   CBaseTime m_chapterInterval = 60;

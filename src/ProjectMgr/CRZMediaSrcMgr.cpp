@@ -381,7 +381,7 @@ void CRZMediaSrcMgr::slot_videoEditDlg_accepted(CRZVideoItem* item, CRZVideoItem
 void CRZMediaSrcMgr::slot_ApplyPicGroupEditResult(CRZPicGroupItem* edited, CRZPicGroupItem* item) {
   CRZTitleItem* title = m_data->GetSourceItemTitle(item);
   if (!edited || !title) return;
-  if (item->IsSameAs(*edited)) return;  // or the title would lose the chapters that the user has set
+  if (item->IsSameAs(*edited)) return;
   item->SetPicGroupInfo(*edited);
   item->UpdateDuration();
   ContentEdited(title);

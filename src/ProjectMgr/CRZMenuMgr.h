@@ -131,6 +131,7 @@ class CRZMenuMgr : public QObject {
                                                      const CRZTitleItem& title);
   CRZMenuThumbnailButton* createChapterThumbnailButton(const DiscPattern::SonVideoBtn& info,
                                                        const CRZTitleItem& title, int chapter);
+  void ShowChapter(CRZMenuThumbnail& thumbnail, const CRZTitleItem& title, int chapter) const;
   void ShowTitle(CRZMenuThumbnail& thumbnail, CRZMenuThumbnail::ThumbnailType type,
                  const CRZTitleItem& title) const;
   void SetUp(CRZMenuButton& button, e_ButtonFunction function, const DiscPattern::SwitchBtn& info);
@@ -153,6 +154,7 @@ class CRZMenuMgr : public QObject {
   void updateMainMenuContent();
   std::vector<CRZMenuItem*> UpdateTitlePages();
   bool updateTitlePageContent(CRZMenuItem& page, const std::vector<CRZTitleItem*>& titles);
+  bool RenewChapterPages(const CRZMenuContentNode& title, const CRZTitleItem& item);
   void UpdateChapterPages(CRZMenuContentNode& title, const CRZTitleItem& item);
   void updateChapterPageContent(const CRZMenuContentNode& title, const CRZTitleItem& item, CRZMenuItem& page);
   void adjustTitlePageNames();

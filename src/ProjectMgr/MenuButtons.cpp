@@ -115,15 +115,19 @@ CRZMenuThumbnailButton* CRZMenuMgr::createTitleThumbnailButton(const SonVideoBtn
 
 CRZMenuThumbnailButton* CRZMenuMgr::createChapterThumbnailButton(const SonVideoBtn& info,
                                                                  const CRZTitleItem& title, int index) {
+  CRZMenuThumbnailButton* button = createThumbnailButton(e_ChapterThumbnail, info);
+  ShowChapter(*button->GetThumbnailItem(), title, index);
+  return button;
+}
+
+void CRZMenuMgr::ShowChapter(CRZMenuThumbnail& thumbnail, const CRZTitleItem& title, int index) const {
   const CRZChapterItem& chapter = *title.GetChapter(index);
   const bool last = index + 1 == title.GetChapterCount();
   const CBaseTime start = chapter.GetStartPoint(),
                   end = last ? title.GetDuration() : title.GetChapter(index + 1)->GetStartPoint();
-  CRZMenuThumbnailButton* button = createThumbnailButton(e_ChapterThumbnail, info);
-  button->GetThumbnailItem()->SetDefaultContent(
-      CRZMenuThumbnail::e_ChapterContent, chapter.GetThumbnailPicPath(), chapter.GetQvlFilePath(),
-      end - start, title.GetPicturePlace(start, m_ratio == e_Ratio16x9));
-  return button;
+  thumbnail.SetDefaultContent(CRZMenuThumbnail::e_ChapterContent, chapter.GetThumbnailPicPath(),
+                              chapter.GetQvlFilePath(), end - start,
+                              title.GetPicturePlace(start, m_ratio == e_Ratio16x9));
 }
 
 // ---- Which buttons a page has

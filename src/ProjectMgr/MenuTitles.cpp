@@ -165,6 +165,20 @@ void CRZMenuMgr::adjustTitlePageNames() { Number(GetTitleMenus(), "Title Page");
 
 // ---- Chapter pages
 
+// What they show of the title. False, and nothing changes: they are pages of other chapters.
+bool CRZMenuMgr::RenewChapterPages(const CRZMenuContentNode& title, const CRZTitleItem& item) {
+  std::vector<CRZMenuThumbnail*> shown;
+  for (const CRZMenuItem* page : title.GetChildMenus())
+    for (int i = 0; i < page->GetContentNodeCount(); ++i)
+      shown.push_back(&ThumbnailOf(*page->GetContentNode(i)));
+  if (!std::ranges::equal(shown, item.GetChapters(), {}, &CRZMenuThumbnail::GetThumbnailFilePath,
+                          &CRZChapterItem::GetQvlFilePath))
+    return false;
+  for (size_t i = 0; i < shown.size(); ++i) ShowChapter(*shown[i], item, static_cast<int>(i));
+  for (CRZMenuItem* page : title.GetChildMenus()) ShowBehind(*page, &item);
+  return true;
+}
+
 void CRZMenuMgr::UpdateChapterPages(CRZMenuContentNode& title, const CRZTitleItem& item) {
   for (Page& page : title.ClearChildMenus()) Retire(std::move(page));
   std::vector<CRZMenuItem*> pages;
@@ -273,7 +287,7 @@ void CRZMenuMgr::slot_TitleChapterChanged(QString name) {
     const CRZTitleItem* title = m_data->GetTitleItemByName(name);
     CRZMenuContentNode* node = GetTitleContentNode(name);
     if (!title || !node) return;
-    UpdateChapterPages(*node, *title);
+    if (!RenewChapterPages(*node, *title)) UpdateChapterPages(*node, *title);
     emit signal_MenuDataChanged(GetTitleMenuOfTitleNode(name), e_ContentChanged);
     TellDuration();
   });

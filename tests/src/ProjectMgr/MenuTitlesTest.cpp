@@ -1,3 +1,6 @@
+#include <QCoreApplication>
+#include <QDeadlineTimer>
+
 #include "src/Menus.h"
 
 using testing::ElementsAre;
@@ -203,6 +206,63 @@ TEST(MenuTitles, LeaveAloneWhatTheUserChanged) {
     EXPECT_EQ(project.menus.GetTitleContentNode("Lofoten")->GetChildMenu(0), chapters);
     project.manager.slot_move_titles({project.Title(moves)}, true);
   }
+}
+
+TEST(MenuTitles, KeepChaptersAndTheirPagesAsLongAsNothingMoves) {
+  MenuProject project;
+  project.Start();
+  // A film with two sounds, of which the second is a little longer.
+  const QString film = Clip("sounds.mkv",
+                            "-f lavfi -i color=red:s=320x240:r=25:d=4 -f lavfi -i sine=d=4.03 "
+                            "-f lavfi -i sine=d=4.06 -map 0 -map 1 -map 2 -c:v libx264 -c:a pcm_s16le");
+  const QString empty = project.folder.filePath("empty.avi");
+  ASSERT_TRUE(QFile(empty).open(QIODevice::WriteOnly));
+  ASSERT_EQ(project.Import({project.folder.filePath("4x3.png")}), QStringList());
+  ASSERT_EQ(project.Import({film}), QStringList());
+  project.SetChapters(project.Title(), 3);
+  const auto pages = [&] { return project.menus.GetTitleContentNode("Title1")->GetChildMenus(); };
+  const std::vector<CRZMenuItem*> before = pages();
+
+  CRZMediaSrcMgr& manager = project.manager;
+  const auto edit = [&](const std::function<void(CRZVideoItem&)>& change) {
+    const std::unique_ptr<CRZVideoItem> edited(project.Film(1)->Clone());
+    change(*edited);
+    manager.slot_videoEditDlg_accepted(project.Film(1), edited.get());
+  };
+  const std::pair<const char*, std::function<void()>> cases[] = {
+      {"volume", [&] { edit([](CRZVideoItem& copy) { copy.SetVolume(0.5); }); }},
+      {"another sound",
+       [&] {
+         const std::unique_ptr<CRZVideoItem> chosen(project.Film(1)->Clone());
+         ASSERT_TRUE(chosen->SetCurStreamIndex(AVBased::stAudio, 1));
+         manager.slot_changeVideoSourceStream(project.Film(1), chosen.get());
+       }},
+      {"a caption",
+       [&] {
+         CRZPicGroupItem* slideshow = project.Title()->GetPicGroupItem();
+         const std::unique_ptr<CRZPicGroupItem> edited(slideshow->Clone());
+         edited->GetPicItem(0)->SetTextWatermarkText("Lofoten");
+         manager.slot_ApplyPicGroupEditResult(edited.get(), slideshow);
+       }},
+      {"dropped where it was", [&] { manager.slot_move_sourceItems_to({project.Film(1)}, project.Film(1)); }},
+      {"a file that can't be taken", [&] { EXPECT_EQ(project.Import({empty}).size(), 1); }},
+      {"colours", [&] { edit([](CRZVideoItem& copy) { copy.SetEffectType(e_Invert); }); }},
+  };
+  for (const auto& [what, change] : cases) {
+    change();
+    EXPECT_EQ(project.Title()->GetChapterCount(), 3) << what;
+    ASSERT_EQ(pages(), before) << what;
+  }
+  const auto isInverted = [&] {
+    const QImage picture(project.Title()->GetChapter(2)->GetThumbnailPicPath());
+    return !picture.isNull() && picture.pixelColor(picture.rect().center()).red() < 50;
+  };
+  const QDeadlineTimer deadline(60000);
+  while (!isInverted() && !deadline.hasExpired()) QCoreApplication::processEvents(QEventLoop::AllEvents, 50);
+  EXPECT_TRUE(isInverted()) << "the picture of before";
+
+  edit([](CRZVideoItem& copy) { copy.SetTrimEndPoint(3); });
+  EXPECT_THAT(Tell(pages()), ElementsAre("Chapter Page1: Chapter1 Chapter2 | up"));
 }
 
 TEST(MenuTitles, StandBehindPagesThatWantThem) {
