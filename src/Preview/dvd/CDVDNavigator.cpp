@@ -105,12 +105,17 @@ void CDVDNavigator::menuEvent_SearchChapter(CRZMenuVisibleElem* button) {
   EnterPage(m_chapterPages.front(), e_PreviewChapterPage);
 }
 
+const std::vector<CRZMenuItem*>& CDVDNavigator::PageList() const {
+  return m_state == e_PreviewChapterPage ? m_chapterPages : m_disc.titlePages;
+}
+
 void CDVDNavigator::TurnPage(int step) {
-  const std::vector<CRZMenuItem*>& pages =
-      m_state == e_PreviewChapterPage ? m_chapterPages : m_disc.titlePages;
+  const std::vector<CRZMenuItem*>& pages = PageList();
   const int shown = IndexOf(pages, m_page), next = shown + step;
   if (shown >= 0 && next >= 0 && next < std::ssize(pages)) EnterPage(pages[next], m_state);
 }
+
+void CDVDNavigator::menuEvent_FirstPage() { TurnPage(-IndexOf(PageList(), m_page)); }
 
 void CDVDNavigator::menuEvent_PrevLevel() {
   if (m_state == e_PreviewChapterPage)

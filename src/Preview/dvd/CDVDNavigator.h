@@ -65,7 +65,7 @@ class CDVDNavigator {
   void menuEvent_NextPage() { TurnPage(1); }
   void menuEvent_EjectAbout();  // the remark page
   void menuEvent_PrevLevel();
-  void menuEvent_FirstPage() { menuEvent_PlayMainMenu(); }
+  void menuEvent_FirstPage();                               // of the titles, or of the chapters
   void menuEvent_Play(IRZPlaySourceItem* item, bool loop);  // loop: it is the one of the page shown
   void SetMenuItem(CRZMenuItem* page);                      // its buttons count from now on
 
@@ -89,6 +89,7 @@ class CDVDNavigator {
 
  private:
   void EnterPage(CRZMenuItem* page, RZDVDPreviewState state);
+  const std::vector<CRZMenuItem*>& PageList() const;  // that the page shown belongs to
   void TurnPage(int step);
   void ShowCursor();
   void ChooseTitle(int index);

@@ -55,6 +55,7 @@ TEST(Navigator, FollowsTheKeys) {
       {"vov>^", "Title Page1: Title1"},
       {"vov>o", "Title Page2: E"},
       {"vov>ov>", "Title Page2: first"},
+      {"vov>ov>o", "Title Page1: Title1"},
       {"vov>ov>>o", "Title Page1: Title1"},
       {"voo>>o", "Title1 3"},
       {"voo>>o+++", "Title1 5"},

@@ -55,8 +55,6 @@ class CComparison {
     ASSERT_EQ(screen.buttons.size(), buttons.size());
     way.emplace_back();
     for (size_t i = 0; i < buttons.size(); ++i) {
-      // The one difference: the disc turns back to the first page of the list, the preview to the main page.
-      if (static_cast<CRZMenuButton*>(buttons[i])->GetButtonFunction() == e_FirstPage) continue;
       way.back() = {static_cast<int>(i) + 1, screen.buttons[i].place.center()};
       Follow(way);
     }
