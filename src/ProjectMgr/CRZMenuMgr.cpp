@@ -90,7 +90,12 @@ void CRZMenuMgr::Retire(std::shared_ptr<void> gone) {
   if (!gone) return;
   if (m_retired.empty())
     QMetaObject::invokeMethod(
-        this, [this] { m_retired.clear(); }, Qt::QueuedConnection);
+        this,
+        [this] {
+          emit signal_BeforeFreePages();
+          m_retired.clear();
+        },
+        Qt::QueuedConnection);
   m_retired.push_back(std::move(gone));
 }
 

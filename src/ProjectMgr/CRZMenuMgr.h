@@ -104,6 +104,7 @@ class CRZMenuMgr : public QObject {
   void signal_MenusContentChanged();    // of several title pages
   void signal_TitleMenuCountChanged();  // or of all: there are more or fewer of them
   void signal_AllMenuCleared();
+  void signal_BeforeFreePages();  // of pages that were replaced: whoever plays one lets go of it now
   void signal_EnableInstructionMenuStateChanged(bool on);
   void signal_EnalbeMenuStateChanged(bool on);
   void signal_MenuTextAdded(CRZMenuItem* page, CRZMenuText* text);

@@ -6,13 +6,14 @@
 
 CPreviewing::CPreviewing(const CServices& services, CProject& project, const VRZSourcePageWidget& sourcePage)
     : m_services(services), m_project(project) {
-  // The player stops a moment after its page is left: a quick hand is in the list before that.
+  // The player stops a moment after its page is left: a quick hand is on another page before that.
   using List = VRZSourceDataWidget;
   const auto stopAt = [&](auto... changes) {
     (connect(sourcePage.GetSourceDataWidget(), changes, this, &CPreviewing::Stop), ...);
   };
   stopAt(&List::signal_clearAllTitles, &List::signal_removeSouItems, &List::signal_move_titles,
          &List::signal_move_sourceItems, &List::signal_move_sourceItems_to, &List::signal_cloneSourceItem);
+  connect(&project.menus, &CRZMenuMgr::signal_BeforeFreePages, this, &CPreviewing::Stop);
 
   // Files can be added from every page.
   connect(&sourcePage, &VRZSourcePageWidget::signal_ImportMediaFiles, this, [this] { CountImports(1); });

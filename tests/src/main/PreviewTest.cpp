@@ -3,6 +3,7 @@
 #include <QTest>
 #include <random>
 
+#include "MenuEditWidget/styles/VRZMenuStyleWidget.h"
 #include "Preview/VRZFramePlayer.h"
 #include "Preview/VRZMainPlayer.h"
 #include "Preview/dvd/VRZDVDPreviewPlayer.h"
@@ -36,6 +37,14 @@ class PreviewPage : public testing::Test {
     Click("btnPreviewPage");
     ASSERT_TRUE(Soon([&] { return Player()->GetState() != e_PreviewStopped; }));
   }
+  // All pages are built anew.
+  void ChooseTemplate() {
+    Click("btnMenuPage");
+    auto* templates = window.findChild<VRZMenuStyleWidget*>();
+    SinglePatternID* current = nullptr;
+    emit templates->signal_queryCurStyle(&current);
+    emit templates->signal_switchStyle(*current);
+  }
 
   RZMainWindow window{CreateProductPlatform()};
   VRZSourceDataWidget* const list = window.findChild<VRZSourceDataWidget*>();
@@ -66,6 +75,15 @@ TEST_F(PreviewPage, PlaysWhileItIsTheOneOnShow) {
   EXPECT_FALSE(window.findChild<VRZMainPlayer*>()->GetEnablePlayer());
 }
 
+// A quick hand is there before the player stops by itself.
+TEST_F(PreviewPage, LetsGoOfPagesBeforeTheyAreFreed) {
+  Import();
+  Visit();
+  ChooseTemplate();
+  QCoreApplication::sendPostedEvents(nullptr, QEvent::MetaCall);
+  EXPECT_EQ(Player()->GetState(), e_PreviewStopped);
+}
+
 // For the sanitizers; --gtest_repeat walks other ways.
 TEST_F(PreviewPage, SurvivesWhateverHappensWhileItPlays) {
   static std::mt19937 random(16);
@@ -77,7 +95,7 @@ TEST_F(PreviewPage, SurvivesWhateverHappensWhileItPlays) {
       Player()->PressEnter();
       QTest::qWait(int(random() % 60));
     }
-    switch (random() % 5) {
+    switch (random() % 6) {
       case 0:
         window.showMinimized();
         QTest::qWait(int(random() % 100));
@@ -95,6 +113,9 @@ TEST_F(PreviewPage, SurvivesWhateverHappensWhileItPlays) {
         Click("btnSourcePage");
         Click("btnClearTitles");
         EXPECT_EQ(Player()->GetState(), e_PreviewStopped);
+        break;
+      case 4:
+        ChooseTemplate();
         break;
       default:
         Click("btnSourcePage");
