@@ -1,3 +1,6 @@
+#include <QBackingStore>
+#include <functional>
+
 #include "Preview/PictureLayout.h"
 #include "platform/player/SoundDevice.h"
 #include "src/Preview/PlayerView.h"
@@ -69,6 +72,38 @@ TEST(FramePlayer, IsInTheStateThatCallsLeaveItIn) {
   EXPECT_FALSE(view.GetVideoPlayer()->GetMediaEnabled());
   EXPECT_TRUE(view.SetSourceItem(nullptr));
   EXPECT_TRUE(view.IsSourceItemEmpty());
+}
+
+// A window that was busy for a moment has old pictures waiting when the next film comes.
+TEST(FramePlayer, ShowsNoPictureOfWhatNoLongerPlays) {
+  Project project;
+  const QString film =
+      Clip("turns-green.mp4",
+           "-f lavfi -i \"color=red:s=320x240:r=25:d=9,drawbox=w=320:h=240:color=lime:t=fill:"
+           "enable='gte(t,0.2)'\" -c:v libx264 -preset ultrafast -pix_fmt yuv420p");
+  ASSERT_EQ(project.Import({film}), QStringList());
+  ASSERT_EQ(project.Import({PlainFilm("blue.mp4", "blue", "320x240")}), QStringList());
+  PlayerView shown({320, 240});
+  VRZFramePlayer& view = shown.view;
+  const auto becomes = [&](const QColor& colour) {
+    return QTest::qWaitFor(
+        [&] {  // a grab would paint the view anew
+          const auto* window = dynamic_cast<QImage*>(view.backingStore()->paintDevice());
+          return window && Near(window->pixelColor(160, 120), colour);
+        },
+        20000);
+  };
+  for (const auto& [leave, next] : std::initializer_list<std::pair<std::function<void()>, QColor>>{
+           {[&] { view.SetSourceItem(project.Film(1)); }, Qt::blue},
+           {[&] { view.SetSourceItem(nullptr); }, Qt::black},
+           {[&] { view.Stop(); }, Qt::red}}) {
+    view.SetSourceItem(project.Film(0));
+    view.Play();
+    ASSERT_TRUE(becomes(Qt::green));
+    std::this_thread::sleep_for(std::chrono::milliseconds(300));
+    leave();
+    EXPECT_TRUE(becomes(next)) << next.name().toStdString();
+  }
 }
 
 // Crop, flips, effect, picture and text over it: the same as on the disc.
