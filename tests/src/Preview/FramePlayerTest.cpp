@@ -200,6 +200,34 @@ TEST(FramePlayer, SoundsEachFilmOfATitleAsTheDiscWill) {
   EXPECT_GE(device.Follow(disc), disc.size() - 45);  // edits begin within a ms
 }
 
+// Played from its beginning, as in the editor, and from where its trims begin, as on the Source page.
+TEST(FramePlayer, ReplacementSoundBeginsWithTheTrimmedFilm) {
+  const SoundDevice device;
+  Project project;
+  ASSERT_EQ(project.Import({PlainFilm("long.mp4", "red", "64x48", 3)}), QStringList());
+  CRZVideoItem* film = project.Film();
+  film->SetTrimStartPoint(1.5);
+  film->SetEnableAudioReplace(true);
+  film->SetAudioReplaceLoop(false);
+  film->SetAudioReplaceFullPath(
+      Clip("song.wav", "-f lavfi -i anoisesrc=c=pink:r=44100:d=1 -ac 2 -c:a pcm_s16le"));
+  project.Title()->SwitchSourceMode(e_DVDFrame);
+  project.Title()->UpdateTitleContent();
+  const Sound disc = ReadSound(project.Title()->GetQvlFilePath().toStdString(), 0);
+  for (const unsigned from : {0u, 1500u}) {
+    PlayerView shown({320, 240});
+    ASSERT_TRUE(shown.view.SetSourceItem(film));
+    shown.view.SetTrimStartPoint(from);
+    shown.view.Play();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return shown.view.Eof(); }, 30000));
+    shown.view.SetSourceItem(nullptr);
+    EXPECT_GE(device.Follow(disc), disc.size() - 45) << from;
+    const Sound heard = device.GetHeard();
+    const auto begin = std::ranges::find_if(heard, [](auto sample) { return sample != Sound::value_type(); });
+    EXPECT_GE(begin - heard.begin(), (1500 - from) * 44.1 - 45) << from;
+  }
+}
+
 TEST(FramePlayer, AReplacementFollowsEachSeek) {
   const QString song = Clip("song.wav", "-f lavfi -i anoisesrc=c=pink:r=44100:d=4 -ac 2 -c:a pcm_s16le");
   const auto hear = [&](CAudioEffectProc& sound, int ms) {
