@@ -228,6 +228,38 @@ TEST(FramePlayer, ReplacementSoundBeginsWithTheTrimmedFilm) {
   }
 }
 
+// It begins with its film, wherever that stands in the title, and is cut with it.
+TEST(FramePlayer, AFilmOverAFilmKeepsStepWithIt) {
+  Project project;
+  ASSERT_EQ(project.Import({PlainFilm("gray2.mp4", "gray", "320x240", 2)}), QStringList());
+  ASSERT_EQ(project.Import({PlainFilm("gray1.mp4", "gray", "320x240")}), QStringList());
+  const QString mark =
+      Clip("turns-blue.mp4",
+           "-f lavfi -i \"color=red:s=320x240:r=25:d=3,drawbox=w=320:h=240:color=blue:t=fill:"
+           "enable='gte(t,0.9)'\" -c:v libx264 -preset ultrafast -pix_fmt yuv420p");
+  for (CRZVideoItem* film : {project.Film(0), project.Film(1)}) {
+    film->SetEnableImgWatermark(true);
+    film->SetImgWatermarkFullPath(mark);
+    film->SetImgWatermarkWidth(320);
+    film->SetImgWatermarkHeight(240);
+  }
+  project.Film(0)->SetTrimStartPoint(1);
+  CRZTitleItem* title = project.Title();
+  for (const auto& [ms, colour] : {std::pair(200, Qt::blue), {1200, Qt::red}}) {
+    title->SwitchSourceMode(e_DVDFrame);
+    ASSERT_TRUE(title->UpdateAVSource());
+    const QImage disc = PictureOf(title->GetAVSourse(), ms);
+    EXPECT_TRUE(Near(disc.pixelColor(disc.rect().center()), colour)) << ms;
+    title->FreeAVSource();
+    title->SwitchSourceMode(e_ChildrenAsTheyAre);
+    PlayerView shown({320, 240});
+    ASSERT_TRUE(shown.view.SetSourceItem(title));
+    shown.view.Seek(ms);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return Near(shown.Picture().pixelColor(160, 120), colour); }, 10000))
+        << ms;
+  }
+}
+
 TEST(FramePlayer, AReplacementFollowsEachSeek) {
   const QString song = Clip("song.wav", "-f lavfi -i anoisesrc=c=pink:r=44100:d=4 -ac 2 -c:a pcm_s16le");
   const auto hear = [&](CAudioEffectProc& sound, int ms) {
