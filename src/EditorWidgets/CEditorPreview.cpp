@@ -73,8 +73,8 @@ void CEditorPreview::Play(bool on) {
     m_original->Play();
   else
     m_original->Pause();
-  m_ui.btnPlay->setChecked(on);
-  m_ui.btnStop->setEnabled(true);
+  m_ui.btnPlay->setChecked(on && CanPlay());
+  m_ui.btnStop->setEnabled(CanPlay());
 }
 
 void CEditorPreview::Stop() {
@@ -104,18 +104,16 @@ void CEditorPreview::EndClip() {
 
 void CEditorPreview::Refresh() {
   const VRZVideoTrimBar* bar = m_ui.trimBar;
-  const CBaseTime position = m_seeker.Follow(), length = m_original->GetDuration();
-  m_ui.lblPlayerTime->setText(PreciseTimeText(position, length));
+  m_ui.lblPlayerTime->setText(PreciseTimeText(m_seeker.Follow(), m_original->GetDuration()));
   m_ui.btnPlayTrim->setEnabled(
       m_film && (m_film->GetTrimStartPoint() != 0 || m_film->GetTrimEndPoint() != m_film->GetDuration()));
   ShowEdits();
-  if (m_seeker.IsSeekPending()) return;  // the player is still where it was
+  if (m_seeker.IsSeekPending() || bar->isSliderDown()) return;  // the player is still on its way
 
-  // What can't be played is always at its end, and is stopped once.
-  const bool atEnd = length == 0 ? m_ui.btnPlay->isChecked() : m_original->Eof() || position >= length;
+  const bool ended = m_seeker.HasEnded();
   if (m_playsClip &&
-      (atEnd || bar->sliderPosition() >= static_cast<int>(bar->maximum() * bar->GetTrimEndPercent())))
+      (ended || bar->sliderPosition() >= static_cast<int>(bar->maximum() * bar->GetTrimEndPercent())))
     EndClip();
-  else if (atEnd && !bar->isSliderDown())
+  else if (ended)
     Stop();
 }

@@ -115,7 +115,7 @@ void CRZMusicPlayer::slot_Seek(uint32_t ms) {
 void CRZMusicPlayer::slot_CheckPlayState() {
   const int position = static_cast<int>(m_player->GetPosition());
   const int start = GetTrimStartPoint().ToMillisecond(), end = GetTrimEndPoint().ToMillisecond();
-  if ((m_ignoreTrim || (start <= position && position <= end)) && !m_player->IsEof()) return;
+  if ((m_ignoreTrim || (start <= position && position <= end)) && !Eof()) return;
   const bool again = m_runState == e_RunPlaying && m_mediaEnabled && m_item->GetAutoRepeat();
   if (!again) slot_Stop();
   slot_Seek(static_cast<uint32_t>(start));

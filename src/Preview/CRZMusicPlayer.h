@@ -34,6 +34,7 @@ class CRZMusicPlayer final : public QObject {
   bool GetMute() const { return m_mute; }
   CBaseTime GetTotalTime() const { return m_totalTime; }  // of the file
   CBaseTime GetCurPlayTime() const { return m_player->GetPosition() / 1000.0; }
+  bool Eof() const { return m_player->IsEof(); }
   // The item's; 0 without one.
   CBaseTime GetTrimStartPoint() const;
   CBaseTime GetTrimEndPoint() const;

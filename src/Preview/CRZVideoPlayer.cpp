@@ -75,8 +75,11 @@ bool CRZVideoPlayer::SetSourceItem(IRZPlaySourceItem* item) {
 }
 
 CTitleFollower::Place CRZVideoPlayer::Find(int ms) const {
-  return m_follower ? m_follower->Find(ms)
-                    : CTitleFollower::Place{m_item, ms, std::numeric_limits<int>::max()};
+  if (m_follower) return m_follower->Find(ms);
+  // A film by itself plays as a whole, also what comes before its trimmed part.
+  const IRZVideoEditInfo* film = GetVideoEditInfo(m_item);
+  const int start = film ? film->GetTrimStartPoint().ToMillisecond() : 0;
+  return {m_item, ms - start, std::numeric_limits<int>::max()};
 }
 
 // ---- Transport

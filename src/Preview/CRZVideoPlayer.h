@@ -144,7 +144,8 @@ class CRZVideoPlayer final : public QObject {
   bool buildVideoDriver();
   void LayOut(IRZDataItem* item, QSize frame);  // frame: for an item that knows no size
   AVBased::IRawVideoFrame* DrawExtendImg(AVBased::IRawVideoFrame* frame, IRZDataItem* item);
-  AVBased::IRawVideoFrame* ProcEffect(AVBased::IRawVideoFrame* frame, const IRZVideoEditInfo* edits);
+  AVBased::IRawVideoFrame* ProcEffect(AVBased::IRawVideoFrame* frame, const IRZVideoEditInfo* edits,
+                                      int position);  // ms into the film as it is trimmed
   void DrawOrgArea(AVBased::IRawVideoFrame* frame, const IRZVideoEditInfo* edits);
   void DrawResultArea(AVBased::IRawVideoFrame* frame, const IRZVideoEditInfo* edits);
 

@@ -136,14 +136,16 @@ rect_t CRZVideoPlayer::GetDrawRect() {
 void CRZVideoPlayer::DoOnVideoOutputCallBack(IRawVideoFrame* frame) {
   const auto lock = LockDrawing();
   if (!buildVideoDriver()) return;
-  IRZDataItem* const item = Find(frame->GetTimeStamp()).item;
+  const CTitleFollower::Place place = Find(frame->GetTimeStamp());
+  IRZDataItem* const item = place.item;
   // Sound has a picture too, but no size of its own and nothing to edit.
   const IRZVideoEditInfo* const film = item && item->GetPixelHeight() != 0 ? GetVideoEditInfo(item) : nullptr;
   unsigned width = 0, height = 0;
   frame->GetDimension(&width, &height);
   LayOut(item, {static_cast<int>(width), static_cast<int>(height)});
   if (!m_hover.isNull() && item) frame = DrawExtendImg(frame, item);
-  IRawVideoFrame* const edited = m_selfEffect || m_resultDriver ? ProcEffect(frame, film) : frame;
+  IRawVideoFrame* const edited =
+      m_selfEffect || m_resultDriver ? ProcEffect(frame, film, place.position) : frame;
   DrawOrgArea(m_selfEffect ? edited : frame, film);
   DrawResultArea(edited, film);
   m_viewDriver->Present();
@@ -175,7 +177,8 @@ IRawVideoFrame* CRZVideoPlayer::DrawExtendImg(IRawVideoFrame* frame, IRZDataItem
 }
 
 // Each step leaves a picture that isn't ours as it was, and gives one that is.
-IRawVideoFrame* CRZVideoPlayer::ProcEffect(IRawVideoFrame* frame, const IRZVideoEditInfo* film) {
+IRawVideoFrame* CRZVideoPlayer::ProcEffect(IRawVideoFrame* frame, const IRZVideoEditInfo* film,
+                                           int position) {
   IRawVideoFrame* const lent = frame;
   if (m_effects) {
     if (film)
@@ -186,7 +189,7 @@ IRawVideoFrame* CRZVideoPlayer::ProcEffect(IRawVideoFrame* frame, const IRZVideo
   }
   if (m_imageWatermark) {
     if (film)
-      m_imageWatermark->setEdits(*film);
+      m_imageWatermark->setEdits(*film, position + film->GetTrimStartPoint().ToMillisecond());
     else
       m_imageWatermark->resetImagewatermarkInfo();
     if (frame == lent)

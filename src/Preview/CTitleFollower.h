@@ -14,7 +14,7 @@ class CTitleFollower final : public AVBased::IAVSource {
  public:
   struct Place {
     IRZDataItem* item;
-    int position, left;  // ms into the item, and until the next one, as far as that is known
+    int position, left;  // ms into the item as it is trimmed, and until the next one, as far as that is known
   };
 
   CTitleFollower(CRZTitleItem* title, AVBased::IAVSource* source);

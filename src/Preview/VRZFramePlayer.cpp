@@ -3,6 +3,7 @@
 #include <QDir>
 #include <QMouseEvent>
 #include <QPainter>
+#include <utility>
 
 #include "Preview/PictureLayout.h"
 
@@ -47,7 +48,14 @@ void VRZFramePlayer::DoStateChange(RZPlayerRunState state) {
     emit signal_PlayerStateUpdata(m_player->GetMediaEnabled() ? state : e_RunClosed);
 }
 
+// Pictures of what played so far may still wait to be painted: they don't count.
+void VRZFramePlayer::DrawAnew() {
+  m_outdated = true;
+  update();
+}
+
 bool VRZFramePlayer::SetSourceItem(IRZPlaySourceItem* item) {
+  DrawAnew();
   DoStateChange(e_RunClosed);
   if (!item) Close();
   if (!m_player->SetSourceItem(item)) return false;
@@ -75,6 +83,7 @@ bool VRZFramePlayer::Pause() {
 bool VRZFramePlayer::Stop() {
   if (IsSourceItemEmpty()) return false;
   if (IsPlayerClose()) return true;
+  DrawAnew();
   m_player->Stop();
   DoStateChange(e_RunStopped);
   return true;
@@ -82,6 +91,7 @@ bool VRZFramePlayer::Stop() {
 
 void VRZFramePlayer::Close() {
   if (IsSourceItemEmpty() || IsPlayerClose()) return;
+  DrawAnew();
   if (GetPlayerRunState() != e_RunStopped) Stop();
   m_player->Close(false);
 }
@@ -153,7 +163,8 @@ void VRZFramePlayer::showEvent(QShowEvent*) { m_player->UpdateVideo(); }
 
 void VRZFramePlayer::paintEvent(QPaintEvent*) {
   QPainter painter(this);
-  if (PaintVideoSurface(this, painter)) return;
+  const bool outdated = std::exchange(m_outdated, false);
+  if (PaintVideoSurface(this, painter) && !outdated) return;
   m_player->UpdateVideo();
   PaintVideoSurface(this, painter);  // stills are there at once
 }

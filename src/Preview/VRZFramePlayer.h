@@ -113,8 +113,10 @@ class VRZFramePlayer : public QWidget {
 
  private:
   void DoStateChange(RZPlayerRunState state);
+  void DrawAnew();
   CCropRect* GetDraggedCrop();
 
   CRZVideoPlayer* const m_player;
   bool m_mouseOperation = true;
+  bool m_outdated = false;  // what was drawn last
 };

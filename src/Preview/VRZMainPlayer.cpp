@@ -45,7 +45,6 @@ bool VRZMainPlayer::SetSourceItem(IRZPlaySourceItem* item, IRZSourceItem::Source
   m_seeker.ForgetSeek();
   m_seeker.SetSpan({});
   ApplyTrimEdited();
-  UpdateFramePlayer();
   SetEnablePlayer(item != nullptr);
   return true;
 }
@@ -95,10 +94,7 @@ void VRZMainPlayer::on_btnPlay_clicked(bool checked) {
 
 void VRZMainPlayer::on_btnStop_clicked() {
   m_seeker.ForgetSeek();
-  const bool stopped = m_ui->frmPlayer->GetPlayerRunState() == e_RunStopped;
-  if (!m_ui->frmPlayer->Stop()) return;
-  m_ui->btnPlay->setChecked(false);
-  if (!stopped) UpdateFramePlayer();
+  if (m_ui->frmPlayer->Stop()) m_ui->btnPlay->setChecked(false);
 }
 
 void VRZMainPlayer::on_btnPreNext_clicked() {
@@ -121,7 +117,7 @@ void VRZMainPlayer::slot_OnUpdatePlayerTime() {
   m_ui->lblPlayTime->setText(PreciseTimeText(position, length));
   if (m_ui->frmPlayer->IsSourceItemEmpty())
     m_volume.SetVolume(100);
-  else if (m_ui->frmPlayer->Eof() || length.ToMillisecond() <= position.ToMillisecond())
+  else if (m_seeker.HasEnded())
     on_btnStop_clicked();
 }
 

@@ -14,9 +14,11 @@ namespace AVBased {
 
 namespace {
 
+constexpr long long second = 1000 * audioTicksPerMs;
+
 // Plays a file instead of the sound that comes in: block after block from the time of the last Seek on, at
-// first from its beginning. Silence follows its end, unless it is looped; a file that can't be read is
-// silent.
+// first from its beginning. Times before 0 are silent, and so is what follows its end, unless it is looped; a
+// file that can't be read is silent.
 class AudioReplace : public AudioFilter {
  public:
   explicit AudioReplace(IAVManager* manager) : manager_(manager) {}
@@ -48,15 +50,20 @@ class AudioReplace : public AudioFilter {
 
   void Apply(IRawAudioFrame* frame) override {
     if (path_.empty()) return;
-    const auto samples = GetSamples(frame);
-    if (moved_) Move();
+    const unsigned rate = frame->GetSampleRate();
+    const auto all = GetSamples(frame);
+    const auto early = std::min(
+        static_cast<size_t>(std::max(-time_, 0LL) * rate / second) * frame->GetChannels(), all.size());
+    std::fill_n(all.begin(), early, int16_t{0});
+    const auto samples = all.subspan(early);
+    if (moved_ && !samples.empty()) Move();
     while (ready_.size() < samples.size() && Read(frame)) {
     }
     const size_t count = std::min(ready_.size(), samples.size());
     std::copy_n(ready_.begin(), count, samples.begin());
     std::fill(samples.begin() + static_cast<ptrdiff_t>(count), samples.end(), int16_t{0});
     ready_.erase(ready_.begin(), ready_.begin() + static_cast<ptrdiff_t>(count));
-    if (const unsigned rate = frame->GetSampleRate()) time_ += 10000000LL * frame->GetSamplesCount() / rate;
+    if (rate) time_ += second * frame->GetSamplesCount() / rate;
   }
 
   void Move() {

@@ -14,18 +14,12 @@ void CViewControls::Connect(QAbstractButton* stop, QAbstractButton* next) {
     else
       m_view->Pause();
   });
-  connect(stop, &QAbstractButton::clicked, this, &CViewControls::Stop);
+  connect(stop, &QAbstractButton::clicked, m_view, &VRZFramePlayer::Stop);
   connect(next, &QAbstractButton::clicked, m_view, &VRZFramePlayer::NextFrame);
 }
 
-void CViewControls::Stop() {
-  m_view->Stop();
-  m_view->GetVideoPlayer()->UpdateVideo();
-}
-
 void CViewControls::Refresh() {
-  // Who went to the last picture wants to see it.
-  if (m_view->Eof() && m_view->GetPlayerRunState() == e_RunPlaying) Stop();
+  if (m_seeker.HasEnded()) m_view->Stop();
   m_play->setChecked(m_view->GetPlayerRunState() == e_RunPlaying);
   m_time->setText(TimeText(m_seeker.Follow(), m_play->isEnabled() ? m_view->GetDuration() : 0));
 }

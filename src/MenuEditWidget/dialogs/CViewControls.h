@@ -25,7 +25,6 @@ class CViewControls final : public QObject {
 
  private:
   void Connect(QAbstractButton* stop, QAbstractButton* next);
-  void Stop();
 
   VRZFramePlayer* const m_view;
   QAbstractButton* const m_play;

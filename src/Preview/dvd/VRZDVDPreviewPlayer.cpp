@@ -98,9 +98,8 @@ void VRZDVDPreviewPlayer::on_btnPlay_clicked(bool checked) {
 void VRZDVDPreviewPlayer::slot_OnUpdatePlayerTime() {
   const VRZFramePlayer* view = m_ui->frmPlayer;
   if (view->IsSourceItemEmpty()) m_volume.SetVolume(100);
-  // What can't be played has no length, and is passed over. Nothing ends under the user's hand.
-  else if (!m_ui->sldPlayer->isSliderDown() &&
-           (view->Eof() || m_seeker.GetLength().ToMillisecond() <= m_seeker.GetPosition().ToMillisecond()))
+  // What can't be played is passed over.
+  else if (m_seeker.HasEnded() || !view->GetVideoPlayer()->GetMediaEnabled())
     toDoWhilePlayerEof();
   UpdateControlElemStates();
 }

@@ -1,6 +1,7 @@
 #include "Preview/transport/CSeeker.h"
 
 #include <QSignalBlocker>
+#include <algorithm>
 
 #include "Preview/CRZMusicPlayer.h"
 #include "Preview/VRZFramePlayer.h"
@@ -13,14 +14,19 @@ CSeeker::Player CSeeker::Drive(VRZFramePlayer* view) {
           [view] { return view->GetPlayerRunState(); },
           [view] { return CBaseTime(view->GetIPlayerCurTime() / 1000.0); },
           [view] { return view->GetDuration(); },
+          [view] { return view->Eof(); },
           [view](unsigned ms) { view->Seek(ms); },
           [view] { view->Play(); }};
 }
 
 CSeeker::Player CSeeker::Drive(CRZMusicPlayer* music) {
-  return {[music] { return music->GetMediaEnabled(); },   [music] { return music->getPlayerRunState(); },
-          [music] { return music->GetCurPlayTime(); },    [music] { return music->GetTotalTime(); },
-          [music](unsigned ms) { music->slot_Seek(ms); }, [music] { music->slot_Play(); }};
+  return {[music] { return music->GetMediaEnabled(); },
+          [music] { return music->getPlayerRunState(); },
+          [music] { return music->GetCurPlayTime(); },
+          [music] { return music->GetTotalTime(); },
+          [music] { return music->Eof(); },
+          [music](unsigned ms) { music->slot_Seek(ms); },
+          [music] { music->slot_Play(); }};
 }
 
 CSeeker::CSeeker(QAbstractSlider* slider, std::function<double()> handleShare, Player player,
@@ -78,7 +84,7 @@ CBaseTime CSeeker::GetPosition() const {
                          : state == e_RunStopped                            ? 0
                          : state == e_RunPaused && m_last->getSeekedState() ? m_last->getSeekOperationTime()
                                                                             : m_player.position();
-  return std::max(time - GetStart(), CBaseTime(0));
+  return std::clamp(time - GetStart(), CBaseTime(0), GetLength());  // sound may go on a little longer
 }
 
 CBaseTime CSeeker::Follow() {
@@ -90,6 +96,11 @@ CBaseTime CSeeker::Follow() {
   const QSignalBlocker quiet(m_slider);
   m_slider->setValue(static_cast<int>(value));
   return position;
+}
+
+bool CSeeker::HasEnded() const {
+  if (m_slider->isSliderDown() || IsSeekPending() || m_player.state() != e_RunPlaying) return false;
+  return m_player.eof() || GetLength().ToMillisecond() <= GetPosition().ToMillisecond();
 }
 
 void CSeeker::ShowTimeUnderPointer() {

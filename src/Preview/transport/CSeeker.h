@@ -38,6 +38,9 @@ class CSeeker final : public QObject {
   CBaseTime GetPosition() const;
   CBaseTime Follow();  // moves the handle there, unless the user holds it, and returns it
 
+  // It has played to its end. Not while the user holds the handle there, or looks at the last picture.
+  bool HasEnded() const;
+
   void RequestSeek(int value);  // as if the handle were dragged there
   bool IsSeekPending() const { return m_delay.isActive(); }
   void CancelSeek() { m_delay.stop(); }
@@ -56,6 +59,7 @@ class CSeeker final : public QObject {
     std::function<bool()> canSeek;
     std::function<RZPlayerRunState()> state;
     std::function<CBaseTime()> position, duration;
+    std::function<bool()> eof;
     std::function<void(unsigned ms)> seek;
     std::function<void()> play;
   };

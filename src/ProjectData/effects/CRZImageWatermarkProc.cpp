@@ -2,9 +2,10 @@
 
 #include "platform/IAVManager.h"
 
-void CRZImageWatermarkProc::setEdits(const IRZVideoEditInfo& film) {
+void CRZImageWatermarkProc::setEdits(const IRZVideoEditInfo& film, int ms) {
   const RZVideoEdits edits = film.GetEdits();
   const rect_t crop = film.GetShownCrop();
+  m_time = ms;
   setEnable(edits.imageOn);
   setPath(edits.imagePath);
   setX(edits.imageX + static_cast<int>(crop.left));
@@ -52,17 +53,17 @@ bool CRZImageWatermarkProc::Prepare(AVBased::IRawVideoFrame* frame) {
   }
 
   // A film that jumps takes the one over it along.
-  const unsigned time = frame->GetTimeStamp();
+  const unsigned time = m_time == AVBased::noVideoTime ? frame->GetTimeStamp() : m_time;
   if (newPath || time < m_lastTime || time - m_lastTime > 5000) m_compositor->SeekTo(time);
   m_lastTime = time;
   return true;
 }
 
 void CRZImageWatermarkProc::ProcFrameInPlace(AVBased::IRawVideoFrame*& frame) {
-  if (Prepare(frame)) m_compositor->ProcessFrameInPlace(&m_origin, AVBased::noVideoTime, frame);
+  if (Prepare(frame)) m_compositor->ProcessFrameInPlace(&m_origin, m_time, frame);
 }
 
 void CRZImageWatermarkProc::ProcFrame(AVBased::IRawVideoFrame*& frame) {
   if (!Prepare(frame)) return;
-  if (auto* result = m_compositor->ProcessFrame(&m_origin, AVBased::noVideoTime, frame)) frame = result;
+  if (auto* result = m_compositor->ProcessFrame(&m_origin, m_time, frame)) frame = result;
 }

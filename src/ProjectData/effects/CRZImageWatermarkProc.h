@@ -13,7 +13,8 @@ class CRZImageWatermarkProc {
  public:
   explicit CRZImageWatermarkProc(AVBased::IAVManager* manager) : m_manager(manager) {}
 
-  void setEdits(const IRZVideoEditInfo& film);  // all that follows, from one film
+  // All that follows, from one film. ms: where in its file the next picture stands, if its stamp doesn't say.
+  void setEdits(const IRZVideoEditInfo& film, int ms = AVBased::noVideoTime);
   void resetImagewatermarkInfo();
   void setEnable(bool on) { m_on = on; }
   void setPath(QString path) { m_path = path.toStdString(); }
@@ -36,5 +37,6 @@ class CRZImageWatermarkProc {
   int m_clip = -1;
   AVBased::Placement m_origin;
   int m_x = 0, m_y = 0, m_width = 64, m_height = 63;
+  int m_time = AVBased::noVideoTime;
   unsigned m_lastTime = 0;
 };

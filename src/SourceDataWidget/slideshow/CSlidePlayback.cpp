@@ -61,8 +61,7 @@ void CSlidePlayback::Stop() {
 }
 
 void CSlidePlayback::Refresh() {
-  const bool over = m_view->Eof() && !m_form.sldPlayer->isSliderDown();
-  if (!m_view->IsSourceItemEmpty() && (over || !IsRunning())) m_view->SetSourceItem(nullptr);
+  if (!m_view->IsSourceItemEmpty() && (m_seeker.HasEnded() || !IsRunning())) m_view->SetSourceItem(nullptr);
   SetEditable(!IsRunning());
   m_form.btnPlay->setChecked(m_view->GetPlayerRunState() == e_RunPlaying);
   const CBaseTime length = IsRunning() || !m_slideshow ? m_view->GetDuration() : m_slideshow->GetDuration();

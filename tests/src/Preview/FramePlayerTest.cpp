@@ -1,3 +1,6 @@
+#include <QBackingStore>
+#include <functional>
+
 #include "Preview/PictureLayout.h"
 #include "platform/player/SoundDevice.h"
 #include "src/Preview/PlayerView.h"
@@ -69,6 +72,38 @@ TEST(FramePlayer, IsInTheStateThatCallsLeaveItIn) {
   EXPECT_FALSE(view.GetVideoPlayer()->GetMediaEnabled());
   EXPECT_TRUE(view.SetSourceItem(nullptr));
   EXPECT_TRUE(view.IsSourceItemEmpty());
+}
+
+// A window that was busy for a moment has old pictures waiting when the next film comes.
+TEST(FramePlayer, ShowsNoPictureOfWhatNoLongerPlays) {
+  Project project;
+  const QString film =
+      Clip("turns-green.mp4",
+           "-f lavfi -i \"color=red:s=320x240:r=25:d=9,drawbox=w=320:h=240:color=lime:t=fill:"
+           "enable='gte(t,0.2)'\" -c:v libx264 -preset ultrafast -pix_fmt yuv420p");
+  ASSERT_EQ(project.Import({film}), QStringList());
+  ASSERT_EQ(project.Import({PlainFilm("blue.mp4", "blue", "320x240")}), QStringList());
+  PlayerView shown({320, 240});
+  VRZFramePlayer& view = shown.view;
+  const auto becomes = [&](const QColor& colour) {
+    return QTest::qWaitFor(
+        [&] {  // a grab would paint the view anew
+          const auto* window = dynamic_cast<QImage*>(view.backingStore()->paintDevice());
+          return window && Near(window->pixelColor(160, 120), colour);
+        },
+        20000);
+  };
+  for (const auto& [leave, next] : std::initializer_list<std::pair<std::function<void()>, QColor>>{
+           {[&] { view.SetSourceItem(project.Film(1)); }, Qt::blue},
+           {[&] { view.SetSourceItem(nullptr); }, Qt::black},
+           {[&] { view.Stop(); }, Qt::red}}) {
+    view.SetSourceItem(project.Film(0));
+    view.Play();
+    ASSERT_TRUE(becomes(Qt::green));
+    std::this_thread::sleep_for(std::chrono::milliseconds(300));
+    leave();
+    EXPECT_TRUE(becomes(next)) << next.name().toStdString();
+  }
 }
 
 // Crop, flips, effect, picture and text over it: the same as on the disc.
@@ -163,6 +198,66 @@ TEST(FramePlayer, SoundsEachFilmOfATitleAsTheDiscWill) {
   project.Title()->UpdateTitleContent();
   const Sound disc = ReadSound(project.Title()->GetQvlFilePath().toStdString(), 0);
   EXPECT_GE(device.Follow(disc), disc.size() - 45);  // edits begin within a ms
+}
+
+// Played from its beginning, as in the editor, and from where its trims begin, as on the Source page.
+TEST(FramePlayer, ReplacementSoundBeginsWithTheTrimmedFilm) {
+  const SoundDevice device;
+  Project project;
+  ASSERT_EQ(project.Import({PlainFilm("long.mp4", "red", "64x48", 3)}), QStringList());
+  CRZVideoItem* film = project.Film();
+  film->SetTrimStartPoint(1.5);
+  film->SetEnableAudioReplace(true);
+  film->SetAudioReplaceLoop(false);
+  film->SetAudioReplaceFullPath(
+      Clip("song.wav", "-f lavfi -i anoisesrc=c=pink:r=44100:d=1 -ac 2 -c:a pcm_s16le"));
+  project.Title()->SwitchSourceMode(e_DVDFrame);
+  project.Title()->UpdateTitleContent();
+  const Sound disc = ReadSound(project.Title()->GetQvlFilePath().toStdString(), 0);
+  for (const unsigned from : {0u, 1500u}) {
+    PlayerView shown({320, 240});
+    ASSERT_TRUE(shown.view.SetSourceItem(film));
+    shown.view.SetTrimStartPoint(from);
+    shown.view.Play();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return shown.view.Eof(); }, 30000));
+    shown.view.SetSourceItem(nullptr);
+    EXPECT_GE(device.Follow(disc), disc.size() - 45) << from;
+    const Sound heard = device.GetHeard();
+    const auto begin = std::ranges::find_if(heard, [](auto sample) { return sample != Sound::value_type(); });
+    EXPECT_GE(begin - heard.begin(), (1500 - from) * 44.1 - 45) << from;
+  }
+}
+
+// It begins with its film, wherever that stands in the title, and is cut with it.
+TEST(FramePlayer, AFilmOverAFilmKeepsStepWithIt) {
+  Project project;
+  ASSERT_EQ(project.Import({PlainFilm("gray2.mp4", "gray", "320x240", 2)}), QStringList());
+  ASSERT_EQ(project.Import({PlainFilm("gray1.mp4", "gray", "320x240")}), QStringList());
+  const QString mark =
+      Clip("turns-blue.mp4",
+           "-f lavfi -i \"color=red:s=320x240:r=25:d=3,drawbox=w=320:h=240:color=blue:t=fill:"
+           "enable='gte(t,0.9)'\" -c:v libx264 -preset ultrafast -pix_fmt yuv420p");
+  for (CRZVideoItem* film : {project.Film(0), project.Film(1)}) {
+    film->SetEnableImgWatermark(true);
+    film->SetImgWatermarkFullPath(mark);
+    film->SetImgWatermarkWidth(320);
+    film->SetImgWatermarkHeight(240);
+  }
+  project.Film(0)->SetTrimStartPoint(1);
+  CRZTitleItem* title = project.Title();
+  for (const auto& [ms, colour] : {std::pair(200, Qt::blue), {1200, Qt::red}}) {
+    title->SwitchSourceMode(e_DVDFrame);
+    ASSERT_TRUE(title->UpdateAVSource());
+    const QImage disc = PictureOf(title->GetAVSourse(), ms);
+    EXPECT_TRUE(Near(disc.pixelColor(disc.rect().center()), colour)) << ms;
+    title->FreeAVSource();
+    title->SwitchSourceMode(e_ChildrenAsTheyAre);
+    PlayerView shown({320, 240});
+    ASSERT_TRUE(shown.view.SetSourceItem(title));
+    shown.view.Seek(ms);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return Near(shown.Picture().pixelColor(160, 120), colour); }, 10000))
+        << ms;
+  }
 }
 
 TEST(FramePlayer, AReplacementFollowsEachSeek) {

@@ -61,6 +61,34 @@ TEST(MainPlayer, PlaysTheTrimmedSpanOfAFilm) {
   EXPECT_FALSE(play->isEnabled());
 }
 
+TEST(MainPlayer, NothingEndsUnderTheHand) {
+  MainPlayer main;
+  ASSERT_EQ(main.Import({SmallFilm()}), QStringList());
+  ASSERT_TRUE(main.player.SetSourceItem(main.Film(), IRZSourceItem::e_Video));
+  auto* slider = main.Find<QSlider>("sldPlayer");
+  auto* play = main.Find<QAbstractButton>("btnPlay");
+  for (const bool playing : {true, false}) {
+    if (play->isChecked() != playing) play->click();
+    slider->setSliderDown(true);
+    slider->setSliderPosition(slider->maximum());
+    QTest::qWait(1000);
+    EXPECT_TRUE(main.Reads("00:00:03.000/00:00:03.000"));
+    EXPECT_EQ(play->isChecked(), playing);
+    slider->setSliderPosition(slider->maximum() / 3);
+    EXPECT_TRUE(
+        QTest::qWaitFor([&] { return main.Find<QLabel>("lblPlayTime")->text() < "00:00:02"; }, 30000));
+    EXPECT_EQ(play->isChecked(), playing);
+    slider->setSliderPosition(slider->maximum());
+    QTest::qWait(300);
+    slider->setSliderDown(false);
+    // What played ends now; what was paused stays at its last picture.
+    EXPECT_TRUE(main.Reads(playing ? "00:00:00.000/00:00:03.000" : "00:00:03.000/00:00:03.000"));
+    EXPECT_FALSE(play->isChecked());
+    play->click();
+  }
+  main.Release();
+}
+
 TEST(MainPlayer, KeepsVolumeAndMuteInStep) {
   MainPlayer main;
   ASSERT_EQ(main.Import({SmallFilm()}), QStringList());
