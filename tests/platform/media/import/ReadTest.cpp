@@ -179,6 +179,18 @@ TEST(FFImporter, KnowsASongBehindALargeCoverPicture) {
   EXPECT_NEAR(ReadAll(source.get()).sound, 2, 0.1);
 }
 
+TEST(FFImporter, RefusesEncryptedFilmsWithThatReason) {
+  const std::string key(32, '7');
+  for (const std::string& path :
+       {MakeClip("sold.mp4", picture + sound + "-c:v libx264 -c:a aac -encryption_scheme cenc-aes-ctr" +
+                                 " -encryption_key " + key + " -encryption_kid " + key),
+        MakeClip("sold.webm", picture + "-c:v libvpx -metadata:s:v:0 enc_key_id=" + key)}) {
+    GetKavroException()->Clear();
+    EXPECT_FALSE(Manager()->CreateImporterByFile(path.c_str()));
+    EXPECT_STREQ(GetKavroException()->GetExceptionMsg(), (path + " is encrypted").c_str());
+  }
+}
+
 TEST(FFImporter, TellsCopyProtectedDiscs) {
   const std::string clear = MakeClip("clear.vob", picture + "-c:v mpeg2video -f vob");
   std::string data(std::filesystem::file_size(clear), '\0');
