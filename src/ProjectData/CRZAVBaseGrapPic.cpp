@@ -26,7 +26,8 @@ AVBased::IRawVideoFrame* ReadPictureAt(AVBased::IAVSource* source, unsigned ms) 
     AVBased::IRawAudioFrame* sound = nullptr;
     if (!source->ReadFrame(&sound, &frame, nullptr, AVBased::dtVideo)) break;
   }
-  return source->Eof() ? NotNull(frame) : NotNullOrPending(frame);
+  if (!frame && source->Eof()) Throw(e_BadPointer, "There is no picture in it");
+  return NotNullOrPending(frame);
 }
 
 void CRZAVBaseGrapPic::Grab(unsigned ms) {

@@ -52,11 +52,8 @@ void OpenFilm(AVBased::IAVManager* manager, RZImportedFile& file) {
   if (IsPhoto(*film)) return OpenPicture(manager, file);
   if (film->GetStreamCount(AVBased::stVideo)) {
     const std::string thumbnail = film->GetThumbnailPicPath().toStdString();
-    if (!GrapVideoItemPic(film.get(), 0, thumbnail, e_PNG, 640, 480, true, true)) {
-      // Where the grabber knows no reason, the user is told more than "Bad pointer".
-      if (GetKavroException()->GetExceptionCode() == e_BadPointer) GetKavroException()->Clear();
+    if (!GrapVideoItemPic(film.get(), 0, thumbnail, e_PNG, 640, 480, true, true))
       ThrowPending("There is no picture in it");
-    }
   } else {
     if (!HasSound(*film))
       Throw(e_MissingStream, "There is neither picture nor sound in it that can be decoded");

@@ -9,6 +9,7 @@
 #include "KavroBased/CChildProcess.h"
 #include "KavroBased/Files.h"
 #include "KavroBased/Paths.h"
+#include "KavroBased/service/Guard.h"
 #include "QtBased/DevUtils/CCropRect.h"
 #include "QtBased/DevUtils/Formatting.h"
 #include "QtBased/DevUtils/Paths.h"
@@ -96,6 +97,45 @@ TEST(Folders, SayWhetherTheyCanBeWritten) {
   EXPECT_FALSE(is_dir_can_write(nullptr));
   EXPECT_GT(getPathDiskFreeSpace(folder.path().toUtf8()), 0u);
   EXPECT_EQ(getPathDiskFreeSpace(""), 0u);
+}
+
+TEST(Pictures, WithFewColoursAreScaledInAll) {
+  const QTemporaryDir folder;
+  for (const QImage::Format format : {QImage::Format_Mono, QImage::Format_Indexed8}) {
+    QImage page(64, 64, QImage::Format_RGB32);
+    for (int y = 0; y < 64; ++y)
+      for (int x = 0; x < 64; ++x) page.setPixelColor(x, y, x % 2 ? Qt::black : Qt::white);
+    const QString path = folder.filePath("page.png");
+    SavePicture(page.convertToFormat(format), path);
+    const QColor grey = ReadPicture(path, QSize(32, 32)).pixelColor(10, 10);
+    EXPECT_NEAR(grey.red(), 128, 20) << format;
+  }
+}
+
+TEST(Pictures, AreRefusedWhenAPartOfThemIsMissing) {
+  const QTemporaryDir folder;
+  QImage photo(200, 200, QImage::Format_RGB32);
+  for (int y = 0; y < 200; ++y)
+    for (int x = 0; x < 200; ++x) photo.setPixelColor(x, y, QColor(x, y, x * y % 256));
+  for (const char* format : {"jpg", "bmp", "png"}) {
+    const QString whole = folder.filePath(QString("whole.") + format), path = folder.filePath("copy");
+    SavePicture(photo, whole);
+    QFile file(whole);
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    const QByteArray bytes = file.readAll();
+    const auto reads = [&](const QByteArray& copy) {
+      QFile to(path);
+      EXPECT_TRUE(to.open(QIODevice::WriteOnly) && to.write(copy) == copy.size());
+      to.close();
+      return Guard(false, [&] { return !ReadPicture(path, QSize(100, 100)).isNull(); });
+    };
+    const qsizetype half = bytes.size() / 2;
+    EXPECT_FALSE(reads(bytes.first(half))) << format;
+    EXPECT_TRUE(reads(bytes + QByteArray(3000, 'x'))) << format;
+    if (QString(format) != "jpg") continue;
+    EXPECT_FALSE(reads(bytes.first(half) + QByteArray(half, '\0')));
+    EXPECT_TRUE(reads(bytes.chopped(2))) << "only its end mark is missing";
+  }
 }
 
 TEST(Pictures, GetBlackBordersAndKeepTheirShape) {

@@ -25,6 +25,9 @@ ClipReader::ClipReader(IAVManager* manager, const std::string& url) {
   source_.reset(manager->CreateSource((still_ ? url : silent.GetURL()).c_str(), importer.c_str(), nullptr,
                                       nullptr, nullptr, nullptr));
   if (!source_) ThrowPending("Can't open " + url);
+  bool hasPictures = false;
+  source_->HasAV(&hasPictures, nullptr);
+  if (!hasPictures) Throw(e_MissingStream, "There are no pictures in " + silent.GetFilePath());
   duration_ = source_->GetDuration();
 }
 

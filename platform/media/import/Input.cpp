@@ -19,18 +19,28 @@ namespace {
 // Lists of other files or addresses: who opens a film wants that film.
 constexpr const char* playlists[] = {"hls", "dash", "concat", "sdp", "rtsp", "rtp", "imf"};
 
-const AVInputFormat* Recognise(AVIOContext* file, const std::string& path) {
+// Their readers refuse what is none, so for these a name is enough: a large cover picture may hide where the
+// song begins, and a copied part of a stream begins anywhere.
+constexpr const char* knownByName = "aac,ac3,ape,dts,eac3,flac,h264,hevc,libopenmpt,m4v,mp3,mpc,mpc8,tta,wv";
+
+// name: null to look at the content alone. Null when nothing is recognised.
+const AVInputFormat* Guess(AVIOContext* file, const std::string& path, const char* name) {
   const AVInputFormat* format = nullptr;
-  int error = av_probe_input_buffer2(file, &format, path.c_str(), nullptr, 0, 0);
-  // A name like "holiday%2.jpg" looks like a series of pictures.
-  if (error >= 0 && format->flags & AVFMT_NOFILE) {
-    format = nullptr;
-    error = av_probe_input_buffer2(file, &format, nullptr, nullptr, 0, 0);
-  }
-  if (error < 0) ThrowAV(path, error);
+  const int error = av_probe_input_buffer2(file, &format, name, nullptr, 0, 0);
+  if (error < 0 && error != AVERROR_INVALIDDATA) ThrowAV(path, error);
+  return format;
+}
+
+// By a name alone texts would pass for films, and any bytes for sound.
+const AVInputFormat* Recognise(AVIOContext* file, const std::string& path) {
+  const AVInputFormat* named = Guess(file, path, path.c_str());
+  const AVInputFormat* format = Guess(file, path, nullptr);
   for (const char* playlist : playlists)
-    if (av_match_name(playlist, format->name))
-      Throw(e_MissingStream, path + " is a list of other files, not a film itself");
+    for (const AVInputFormat* guess : {named, format})
+      if (guess && av_match_name(playlist, guess->name))
+        Throw(e_MissingStream, path + " is a list of other files, not a film itself");
+  if (named && av_match_name(named->name, knownByName)) return named;
+  if (!format) Throw(e_MissingStream, "There is no film, picture or sound that can be recognised in " + path);
   return format;
 }
 

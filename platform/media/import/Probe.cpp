@@ -239,6 +239,8 @@ std::shared_ptr<const FilmInfo> Probe(const std::string& path) {
   for (StreamInfo& info : film->streams) info.duration = std::min(info.duration, longestFilm);
   film->duration = std::llround(std::min(length, longestFilm) * ticksPerSecond);
   ReadExtras(input.get(), *film);
+  if (IsEncrypted(input, start + av_rescale_q(film->duration / 2, ticks, AV_TIME_BASE_Q)))
+    Throw(e_MissingStream, path + " is encrypted");
   return film;
 }
 

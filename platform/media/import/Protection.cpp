@@ -4,8 +4,13 @@
 #include <cstdint>
 #include <cstring>
 #include <fstream>
+#include <span>
 
 #include "KavroBased/service/Exception.h"
+
+extern "C" {
+#include <libavutil/avstring.h>
+}
 
 namespace AVBased {
 
@@ -45,6 +50,26 @@ bool IsScrambled(const std::string& path) {
     const size_t sectors = read(size / places * place / sectorSize * sectorSize) / sectorSize;
     for (size_t i = 0; i < sectors; ++i)
       if (IsScrambledSector(data.data() + i * sectorSize)) return true;
+  }
+  return false;
+}
+
+bool IsEncrypted(CInput& input, int64_t middle) {
+  if (av_dict_get(input->metadata, "encryption", nullptr, 0)) return true;
+  for (const AVStream* stream : std::span(input->streams, input->nb_streams)) {
+    const unsigned tag = stream->codecpar->codec_tag;
+    if (tag == MKTAG('d', 'r', 'm', 's') || tag == MKTAG('d', 'r', 'm', 'i') ||
+        av_dict_get(stream->metadata, "enc_key_id", nullptr, 0))
+      return true;
+  }
+  // The others tell it with each packet. They may begin in the clear.
+  if (!av_match_name("mov", input->iformat->name)) return false;
+  av_seek_frame(input.get(), -1, middle, AVSEEK_FLAG_BACKWARD);
+  const AVOwned<AVPacket> packet = Take(av_packet_alloc());
+  for (int i = 0; i < 10 && av_read_frame(input.get(), packet.get()) >= 0; ++i) {
+    const bool encrypted = av_packet_get_side_data(packet.get(), AV_PKT_DATA_ENCRYPTION_INFO, nullptr);
+    av_packet_unref(packet.get());
+    if (encrypted) return true;
   }
   return false;
 }

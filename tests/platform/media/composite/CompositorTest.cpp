@@ -203,6 +203,10 @@ TEST(Compositor, AnUnknownClipDoesNothingAndABadFileSaysWhy) {
   tagClipInfo info;
   EXPECT_EQ(stage.clips->AddClip("/nowhere/logo.png", &info), -1);
   EXPECT_NE(GetKavroException()->GetExceptionCode(), 0);
+  const std::string song = stage.folder.filePath("song.wav").toStdString();
+  ASSERT_EQ(std::system(("ffmpeg -v error -f lavfi -i sine=d=1 " + song).c_str()), 0);
+  EXPECT_EQ(stage.clips->AddClip(song.c_str(), &info), -1);
+  EXPECT_THAT(GetKavroException()->GetExceptionMsg(), testing::HasSubstr("no pictures"));
   for (const int id : {-1, 7}) {
     stage.clips->RemoveClip(id);
     stage.clips->RefreshClip(id);

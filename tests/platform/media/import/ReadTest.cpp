@@ -147,11 +147,15 @@ TEST(FFImporter, CutOffFilmsLastAsLongAsWhatIsLeftAndSaySo) {
 
 TEST(FFImporter, RefusesWhatIsNoFilmOrLeadsElsewhere) {
   const std::string folder = std::filesystem::path(MakeClip("a.wav", sound)).parent_path();
+  std::string diary;
+  while (diary.size() < 5000) diary += "Today we went to the sea.\n";
   const std::pair<const char*, std::string> files[] = {
       {"list.m3u8", "#EXTM3U\n#EXT-X-TARGETDURATION:2\n#EXTINF:2,\na.wav\n#EXT-X-ENDLIST\n"},
       {"list.ffconcat", "ffconcat version 1.0\nfile a.wav\n"},
       {"call.sdp", "v=0\no=- 0 0 IN IP4 127.0.0.1\ns=x\nc=IN IP4 127.0.0.1\nt=0 0\nm=audio 9 RTP/AVP 0\n"},
       {"text.txt", "Dear diary"},
+      {"film.nfo", diary},
+      {"voice.sb", diary},
       {"empty.mp4", ""},
       {"recording.tivo", "TiVo" + std::string(4096, '\1')},
   };
@@ -164,6 +168,27 @@ TEST(FFImporter, RefusesWhatIsNoFilmOrLeadsElsewhere) {
     EXPECT_THAT(GetKavroException()->GetExceptionMsg(), testing::HasSubstr(name));
   }
   EXPECT_FALSE(Manager()->CreateImporterByFile(folder.c_str()));
+}
+
+TEST(FFImporter, KnowsASongBehindALargeCoverPicture) {
+  const std::string song = MakeClip("bare.aac", sound), path = song + "-covered.aac";
+  std::ofstream(path, std::ios::binary) << std::string("ID3\3\0\0\1\0\0\0", 10) << std::string(1 << 21, '\0')
+                                        << std::ifstream(song, std::ios::binary).rdbuf();
+  const Owned<IAVSource> source = OpenSource(path);
+  ASSERT_TRUE(source);
+  EXPECT_NEAR(ReadAll(source.get()).sound, 2, 0.1);
+}
+
+TEST(FFImporter, RefusesEncryptedFilmsWithThatReason) {
+  const std::string key(32, '7');
+  for (const std::string& path :
+       {MakeClip("sold.mp4", picture + sound + "-c:v libx264 -c:a aac -encryption_scheme cenc-aes-ctr" +
+                                 " -encryption_key " + key + " -encryption_kid " + key),
+        MakeClip("sold.webm", picture + "-c:v libvpx -metadata:s:v:0 enc_key_id=" + key)}) {
+    GetKavroException()->Clear();
+    EXPECT_FALSE(Manager()->CreateImporterByFile(path.c_str()));
+    EXPECT_STREQ(GetKavroException()->GetExceptionMsg(), (path + " is encrypted").c_str());
+  }
 }
 
 TEST(FFImporter, TellsCopyProtectedDiscs) {
