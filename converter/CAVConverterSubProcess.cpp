@@ -100,6 +100,7 @@ void CAVConverterSubProcess::Execute() {
   if (byComponent) {
     if (!done) SetState(tsFailed);
   } else if (done) {
+    task_.info->percent = 100;
     SetState(tsFinished);
   } else {
     ReportFailure();

@@ -35,10 +35,12 @@ bool CRange::HasEnded() const {
 }
 
 void CRange::CheckFilled() const {
-  if (std::ranges::none_of(cuts_, &CStreamCut::HasBegun)) ThrowNothingRead(task_);
+  const bool any = std::ranges::any_of(cuts_, &CStreamCut::HasBegun);
   for (size_t i = 0; i < cuts_.size(); ++i)
-    if (streams_[i].type == stVideo && streams_[i].compress && !cuts_[i].HasBegun())
+    if (streams_[i].type == stVideo && streams_[i].compress && !cuts_[i].HasBegun() &&
+        (any || (cuts_[i].HasEnded() && task_.lengthMs != 0)))
       Throw(e_BadParameter, noKeyPicture);
+  if (!any) ThrowNothingRead(task_);
 }
 
 }  // namespace AVBased

@@ -1,8 +1,11 @@
 #include "converter/CompressedSource.h"
 
+#include <algorithm>
+#include <optional>
 #include <vector>
 
 #include "KavroBased/service/Exception.h"
+#include "avsrcutils/CTaskProgress.h"
 #include "avsrcutils/SourceHelpers.h"
 
 namespace AVBased {
@@ -15,7 +18,34 @@ int ChooseStream(const MovieInfo* movie, int id, StreamType type) {
   return id;
 }
 
+// The last key picture from `from` up to `ms`, in ms.
+std::optional<int> FindKeyPicture(IAVCompressedSource* source, int video, int from, int ms) {
+  std::optional<int> key;
+  int id = noStream;
+  source->Seek(static_cast<unsigned>(from));
+  while (ICompressedFrame* packet = source->ReadFrame(&id, nullptr)) {
+    if (id != video) continue;
+    const auto time = static_cast<int>(std::max(packet->GetPresentTimeStamp(), 0LL) / audioTicksPerMs);
+    if (time > ms) break;
+    if (packet->IsKeyFrame()) key = time;
+  }
+  return key;
+}
+
 }  // namespace
+
+void BeginWithKeyPicture(ConvertTaskInfo& task, IAVCompressedSource* source, int video) {
+  constexpr int unnoticed = 50;  // ms without a picture
+  if (task.startMs <= 0 || task.startMs >= source->GetDuration() || task.lengthMs == 0) return;
+  const int end = EndOfRange(task);
+  std::optional<int> key;
+  for (int back = 10000, from = task.startMs; !key && from > 0; back *= 8) {
+    from = std::max(task.startMs - back, 0);
+    key = FindKeyPicture(source, video, from, task.startMs + unnoticed);
+  }
+  task.startMs = std::min(key.value_or(task.startMs), task.startMs);
+  if (end >= 0) task.lengthMs = end - task.startMs;
+}
 
 const MovieInfo* MovieOf(IAVImporter* importer, const CSourceURL& url) {
   const MovieInfo* movie = GetMovieInfo(importer, url.GetMovieID() == firstStream ? -1 : url.GetMovieID());

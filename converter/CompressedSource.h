@@ -1,6 +1,7 @@
 #pragma once
 
 #include "avsrcutils/CSourceURL.h"
+#include "platform/IAVConverter.h"
 #include "platform/IAVManager.h"
 #include "platform/IAVSource2.h"
 
@@ -12,6 +13,10 @@ namespace AVBased {
 IAVImporter* CreateCompressedSource(IAVManager* manager, CSourceURL& url, const char* importerName,
                                     IAVCompressedSource** source, int* movieId, int* videoId, int* audioId,
                                     const MovieInfo** movie);
+
+// Copied pictures have to begin with a key picture. Moves the task's start back to the one that is on screen
+// then, or that the picture on screen is made from. video: a stream's id.
+void BeginWithKeyPicture(ConvertTaskInfo& task, IAVCompressedSource* source, int video);
 
 const MovieInfo* MovieOf(IAVImporter* importer,
                          const CSourceURL& url);  // the one named, else the first; throws

@@ -28,7 +28,10 @@ void CAVConverterSubProcess::CopyStreams() {
   const Owned<IAVImporter> importer(
       CreateCompressedSource(manager_, url, task_.importer, &opened, &movieId, &video, &audio, &movie));
   const Owned<IAVCompressedSource> source(opened);
-  if (task_.info->startMs > 0) source->Seek(static_cast<unsigned>(task_.info->startMs));
+  if (task_.info->startMs > 0) {
+    if (video != noStream) BeginWithKeyPicture(*task_.info, source.get(), video);
+    source->Seek(static_cast<unsigned>(task_.info->startMs));
+  }
 
   const SSourceStreams streams{GetStreamInfo(movie, video), GetStreamInfo(movie, audio)};
   CompleteProfile(task_.profile, streams, Making::Copy);

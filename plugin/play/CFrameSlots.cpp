@@ -21,10 +21,11 @@ bool CFrameSlots::Place(IRawVideoFrame* frame) {
   const long long slots = std::llround(end * fps_ / 1000) - first;
   if (slots <= 0) return false;
   next_ = first + slots;
-  const unsigned slotMs = static_cast<unsigned>(1000 / fps_);
-  frame->SetTimeStamp(std::max(static_cast<int>(first * 1000 / fps_), start_));
-  frame->SetDuration(slotMs);
-  frame->SetDuplicatedCount(static_cast<unsigned>(slots), slotMs);
+  // Slots of 33.37 ms have no length in whole ms, only where they begin and end.
+  const auto at = [&](long long slot) { return std::max(static_cast<int>(slot * 1000 / fps_), start_); };
+  frame->SetTimeStamp(at(first));
+  frame->SetDuration(static_cast<unsigned>(std::max(at(next_) - at(first), 1)));
+  frame->SetDuplicatedCount(1, 0);
   return true;
 }
 

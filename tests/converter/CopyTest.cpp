@@ -22,22 +22,30 @@ TEST(StreamCopy, HasTheSourcesPacketsInSync) {
   }
 }
 
-TEST(StreamCopy, BeginsWithTheFirstKeyPictureOfItsRange) {
-  for (const std::string kind : {"mp4", "mkv", "ts"}) {
-    SCOPED_TRACE(kind);
-    const Folder folder;
-    const std::string source = CountingFilm("short-sound." + kind, 5), dest = folder / "copy.mp4";
-    ASSERT_TRUE(Finishes({source, dest, streamCopy, 2300, 3700}));
-    EXPECT_EQ(NumbersOf(dest), Counting(75, 150));
+TEST(StreamCopy, BeginsWithTheKeyPictureBeforeItsRange) {
+  const Folder folder;
+  const std::string dest = folder / "copy.mp4";
+  const struct {
+    std::string kind;
+    int start, first;
+  } cases[] = {{"mp4", 1000, 0}, {"mp4", 3000, 75}, {"mkv", 4300, 75}, {"ts", 4300, 75}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.kind + " from " + std::to_string(c.start));
+    const std::string source = CountingFilm("few-keys." + c.kind, 6, "-g 75");
+    ASSERT_TRUE(Finishes({source, dest, streamCopy, c.start, 6000 - c.start}));
+    EXPECT_EQ(NumbersOf(dest), Counting(c.first, 150));
     EXPECT_NEAR(OutOfSync(dest, 100), OutOfSync(source, 100), 0.002);
-    EXPECT_THAT(FailureOf({source, folder / "none.mp4", streamCopy, 2300, 400}), HasSubstr("no key picture"));
+    EXPECT_LT(std::stod(Probe(dest, "a", "packet=pts_time").at(0)), 0.03);
   }
+  const std::string late = MakeClip("late-key.h264", "-i " + CountingFilm("few-keys.ts", 6, "-g 75") +
+                                                         R"( -an -c copy -bsf:v "noise=drop='lt(n,20)'")");
+  EXPECT_THAT(FailureOf({late, folder / "none.mkv", streamCopy, 0, 1000}), HasSubstr("no key picture"));
 }
 
 TEST(StreamCopy, TellsWhenToShowWhatAVIOnlyTellsWhenToDecode) {
   const Folder folder;
   const std::string source = CountingFilm("count.avi", 8, "-b_strategy 0"), dest = folder / "copy.mkv";
-  ASSERT_TRUE(Finishes({source, dest, streamCopy, 2300, 3780}));
+  ASSERT_TRUE(Finishes({source, dest, streamCopy, 3300, 2780}));
   EXPECT_EQ(NumbersOf(dest), Counting(75, 150));
   const std::vector<std::string> stamps = Probe(dest, "v", "frame=pts");
   for (size_t i = 1; i < stamps.size(); ++i) ASSERT_EQ(std::stoi(stamps[i]) - std::stoi(stamps[i - 1]), 40);
@@ -88,7 +96,7 @@ TEST(StreamCopy, WritesOnlyWhatCanBePlayed) {
   EXPECT_EQ(NumbersOf(folder / "copy.ts"), Counting(0, 200));
   const std::string open = CountingFilm("open.mp4", 8, "-x264-params open-gop=1:b-adapt=0:keyint=24");
   ASSERT_TRUE(Finishes({open, folder / "copy.ts", streamCopy, 2300}));
-  EXPECT_EQ(NumbersOf(folder / "copy.ts"), Counting(72, 200));
+  EXPECT_EQ(NumbersOf(folder / "copy.ts"), Counting(48, 200));
   const std::string hevc =
       MakeClip("hevc.mp4", "-f lavfi -i color=d=0.2 -c:v libx265 -x265-params log-level=none");
   EXPECT_THAT(FailureOf({hevc, folder / "no.avi", streamCopy}), HasSubstr("can't hold hevc"));
@@ -120,6 +128,19 @@ TEST(StreamCopy, KeepsWhatTheFileSaysOfItsPictures) {
       "data=rotation";
   EXPECT_EQ(Probe(folder / "copy.mov", "v", facts), Probe(source, "v", facts));
   EXPECT_THAT(FailureOf({source, folder / "copy.mp4", streamCopy}), HasSubstr("can't hold prores"));
+}
+
+TEST(StreamCopy, KeepsWhatTheFileSaysOfItself) {
+  const Folder folder;
+  const std::string texts = " -metadata title=Beach -metadata artist=Ann -metadata:s:a:0 language=fra ";
+  const std::string film = CountingFilm("texts.mp4", 8, texts),
+                    song = MakeClip("texts.m4a", "-f lavfi -i sine=d=1" + texts);
+  for (const std::string& source : {film, song}) {
+    ASSERT_TRUE(Finishes({source, folder / "copy.mkv", streamCopy}));
+    EXPECT_THAT(Probe(folder / "copy.mkv", "a", "stream_tags=language"), ElementsAre("fra"));
+    EXPECT_THAT(Probe(folder / "copy.mkv", "", "format_tags=title,artist"),
+                UnorderedElementsAre("Beach", "Ann"));
+  }
 }
 
 TEST(FileCopy, HasTheSourcesBytes) {

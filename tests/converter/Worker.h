@@ -111,9 +111,10 @@ class Worker {
 inline testing::AssertionResult Finishes(const Task& task) {
   Worker worker(task);
   worker.Start();
-  if (worker.Finish() == AVBased::tsFinished) return testing::AssertionSuccess();
-  return testing::AssertionFailure() << "exit code " << worker.process.GetExitCode() << ": "
-                                     << worker.Reason();
+  const bool finished = worker.Finish() == AVBased::tsFinished;
+  if (finished && worker.record->percent == 100) return testing::AssertionSuccess();
+  return testing::AssertionFailure() << worker.record->percent << " %, exit code "
+                                     << worker.process.GetExitCode() << ": " << worker.Reason();
 }
 
 inline std::string FailureOf(const Task& task) {

@@ -97,8 +97,7 @@ TEST_P(TwoHours, PictureAndSoundStayTogether) {
   ExpectUnbroken(played);
 
   // Whoever only counts pictures and samples is as right as who reads the time stamps.
-  const Picture& last = played.pictures.back();
-  EXPECT_NEAR(last.at + last.slots * 40, length, 40);
+  EXPECT_NEAR(played.pictures.back().end, length, 40);
   EXPECT_NEAR(played.GetSamples().size() / 8.0, length, 40);
 
   // Each picture against the sound that was recorded with it. Where clips meet, the sound at the picture's
@@ -330,6 +329,17 @@ TEST_F(PlayTimeLine, TellsWhichItemPlays) {
   source->Seek(100);  // within the item: the listener may have heard of another source's meanwhile
   EXPECT_EQ(Play(source.get(), SourceTime).pictures.size(), 18u);
   EXPECT_THAT(listener.items, ElementsAre(1, -1, 1, -1, 2, -2, 3, -3));
+}
+
+TEST_F(PlayTimeLine, AStillStandsToItsEndAtAnyRate) {
+  manager.clips["still"] = {.lengthMs = 600000, .fps = 0.001, .rate = 8000, .channels = 1};
+  Add("still");
+  for (const double fps : {23.976, 25.0, 29.97}) {
+    line.SetFrameRate(fps);
+    const Played played = Play(Open().get(), SourceTime);
+    ExpectConstantRate(played, fps);
+    EXPECT_NEAR(played.pictures.back().end, 600000, 1000 / fps);
+  }
 }
 
 TEST_F(PlayTimeLine, AnEmptySpanShowsOnePicture) {

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
 #include <string>
 #include <vector>
 
@@ -17,7 +18,7 @@ using namespace AVBased;
 struct Picture {
   int at;      // on the timeline, ms
   int source;  // what look() said: of fake clips, where in its file it was, ms
-  unsigned slots;
+  int end;
 };
 
 struct Sound {
@@ -59,7 +60,8 @@ inline Played Play(IAVSource* source, int (*look)(IRawVideoFrame* picture), int 
     }
     if (video) {
       pictureTime = video->GetTimeStamp();
-      played.pictures.push_back({video->GetTimeStamp(), look(video), video->GetDuplicatedCount(nullptr)});
+      played.pictures.push_back({video->GetTimeStamp(), look(video),
+                                 video->GetTimeStamp() + static_cast<int>(video->GetDuration())});
     }
     if (audio) {
       unsigned bytes = 0;
@@ -84,10 +86,11 @@ inline void ExpectUnbroken(const Played& played, double toleranceMs = 0) {
 }
 
 inline void ExpectConstantRate(const Played& played, double fps) {
-  long long slot = 0;
+  int end = 0;
   for (const Picture& picture : played.pictures) {
-    ASSERT_EQ(picture.at, static_cast<int>(slot * 1000 / fps)) << "slot " << slot;
-    slot += picture.slots;
+    ASSERT_EQ(picture.at, end);
+    end = picture.end;
+    ASSERT_EQ(end, static_cast<int>(std::llround(end * fps / 1000) * 1000 / fps));
   }
 }
 

@@ -17,6 +17,7 @@ namespace AVBased {
 struct EndAV {
   void operator()(AVCodecContext* context) const { avcodec_free_context(&context); }
   void operator()(AVCodecParameters* parameters) const { avcodec_parameters_free(&parameters); }
+  void operator()(AVDictionary* texts) const { av_dict_free(&texts); }
   void operator()(AVFormatContext* context) const { avformat_close_input(&context); }
   void operator()(AVFrame* frame) const { av_frame_free(&frame); }
   void operator()(AVIOContext* file) const { avio_closep(&file); }

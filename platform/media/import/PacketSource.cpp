@@ -40,7 +40,7 @@ class CPacketSource final : public IAVCompressedSource {
     }
     Open();
     for (auto& [id, stream] : streams_)
-      stream.description = std::make_shared<CStreamDescription>((*input_)->streams[id]);
+      stream.description = std::make_shared<CStreamDescription>(input_->get(), (*input_)->streams[id]);
   }
 
   int GetDuration() override { return static_cast<int>(film_->duration / audioTicksPerMs); }

@@ -6,14 +6,30 @@
 
 namespace AVBased {
 
-CStreamDescription::CStreamDescription(const AVStream* stream)
+namespace {
+
+AVOwned<AVDictionary> Texts(const AVDictionary* from, std::initializer_list<const char*> keys) {
+  AVDictionary* texts = nullptr;
+  for (const char* key : keys)
+    if (const AVDictionaryEntry* text = av_dict_get(from, key, nullptr, 0))
+      av_dict_set(&texts, key, text->value, 0);
+  return AVOwned<AVDictionary>(texts);
+}
+
+}  // namespace
+
+CStreamDescription::CStreamDescription(const AVFormatContext* file, const AVStream* stream)
     : codec_(Take(avcodec_parameters_alloc())),
       timeBase_(stream->time_base),
       frameRate_(stream->avg_frame_rate),
       aspect_(stream->sample_aspect_ratio.num > 0 ? stream->sample_aspect_ratio
                                                   : stream->codecpar->sample_aspect_ratio),
       disposition_(stream->disposition),
-      turn_(ReadTurn(stream)) {
+      turn_(ReadTurn(stream)),
+      texts_(Texts(stream->metadata, {"language", "title"})),
+      fileTexts_(
+          Texts(file->metadata, {"title", "artist", "album", "album_artist", "composer", "track", "disc",
+                                 "genre", "date", "creation_time", "location", "comment", "copyright"})) {
   if (avcodec_parameters_copy(codec_.get(), stream->codecpar) < 0) throw std::bad_alloc();
 #if LIBAVCODEC_VERSION_INT < AV_VERSION_INT(60, 31, 102)  // newer parameters hold it
   for (int i = 0; i < stream->nb_side_data; ++i) {
@@ -29,12 +45,14 @@ std::shared_ptr<const CStreamDescription> CStreamDescription::FromCodecData(cons
   return static_cast<const CStreamDescription*>(data)->shared_from_this();
 }
 
-void CStreamDescription::Describe(AVStream* stream) const {
+void CStreamDescription::Describe(AVFormatContext* file, AVStream* stream) const {
   if (avcodec_parameters_copy(stream->codecpar, codec_.get()) < 0) throw std::bad_alloc();
   stream->time_base = timeBase_;
   stream->avg_frame_rate = frameRate_;
   stream->sample_aspect_ratio = stream->codecpar->sample_aspect_ratio = aspect_;
   stream->disposition = disposition_;
+  av_dict_copy(&stream->metadata, texts_.get(), 0);
+  av_dict_copy(&file->metadata, fileTexts_.get(), AV_DICT_DONT_OVERWRITE);
 #if LIBAVCODEC_VERSION_INT < AV_VERSION_INT(60, 31, 102)
   for (const SSideData& data : sideData_)
     if (uint8_t* copy = av_stream_new_side_data(stream, data.type, data.bytes.size()))

@@ -11,12 +11,13 @@ namespace AVBased {
 // and writers take.
 class CStreamDescription : public std::enable_shared_from_this<CStreamDescription> {
  public:
-  explicit CStreamDescription(const AVStream* stream);
+  CStreamDescription(const AVFormatContext* file, const AVStream* stream);
   // Throws for bytes that no source of ours gave.
   static std::shared_ptr<const CStreamDescription> FromCodecData(const void* data, unsigned bytes);
 
   const AVCodecParameters& GetCodec() const { return *codec_; }
-  void Describe(AVStream* stream) const;                  // of a file that is written
+  // To a file that is written, which also gets what this one says of itself: its title, who made it, when.
+  void Describe(AVFormatContext* file, AVStream* stream) const;
   bool Continues(const CStreamDescription& other) const;  // one decoder takes the packets of both
 
  private:
@@ -29,7 +30,8 @@ class CStreamDescription : public std::enable_shared_from_this<CStreamDescriptio
   AVRational timeBase_, frameRate_, aspect_;
   int disposition_;
   Turn turn_;
-  std::vector<SSideData> sideData_;  // among it the rotation
+  std::vector<SSideData> sideData_;          // among it the rotation
+  AVOwned<AVDictionary> texts_, fileTexts_;  // null: none
 };
 
 // What the packets of our sources answer to this name: writers then share the bytes, and keep what
