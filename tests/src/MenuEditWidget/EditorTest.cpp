@@ -63,7 +63,7 @@ TEST(MenuEditor, ShowsEveryLetterWhole) {
     for (const int size : {11, 27, 48, 72}) {
       CRZMenuItem page(e_MainMenu, Manager());
       auto* text = new CRZMenuText;
-      text->SetText("ÄgÇ ỘpŞ\n中文 fj");
+      text->SetText("ÄgÇ ỘpŞ\n\n中文 fj");
       text->SetFaceName(face);
       text->SetFontSize(size);
       text->SetColor(Qt::white);
@@ -94,6 +94,13 @@ TEST(MenuEditor, UndoesTypingAlsoAfterTheTextGotAnotherSize) {
     QTest::keyClick(user.view, Qt::Key_Z, Qt::ControlModifier);
   EXPECT_EQ(text->GetText(), before);
   EXPECT_EQ(lineHeight(), high) << "or the disc would show its lines elsewhere";
+}
+
+TEST(MenuEditor, MakesABlankLineOfTwoReturns) {
+  MenuUser user("film");
+  const CRZMenuText* text = user.AddText(user.menus.GetMainMenu());
+  user.Type(text, "Summer\n\n2019\n");
+  EXPECT_EQ(text->GetText(), "Summer\n\n2019\n");
 }
 
 TEST(MenuEditor, LeavesADiscThatPlaysWhenAButtonIsDraggedOffThePage) {
