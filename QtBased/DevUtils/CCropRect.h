@@ -31,7 +31,6 @@ class CCropRect {
   void TriggerMouseDown(bool pressed, float x, float y, bool resizeAllowed, bool keepAspect);
   bool IsMouseInRect(unsigned& part) const;
   bool IsChangingCropRect() const { return m_part != e_None; }  // also while the mouse only points at it
-  bool IsDragging() const { return m_dragging; }
 
  private:
   Part PartAt(point_t at, bool resizeAllowed) const;

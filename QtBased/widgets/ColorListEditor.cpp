@@ -36,7 +36,9 @@ void ColorListEditor::populateList() {
 void ColorListEditor::insertColor(int index, const QString& text, const QColor& color) {
   QPixmap swatch(16, 16);
   swatch.fill(color);
-  insertItem(index, swatch, text, color);
+  QIcon icon(swatch);
+  icon.addPixmap(swatch, QIcon::Selected);  // or the chosen row's would be tinted
+  insertItem(index, icon, text, color);
 }
 
 void ColorListEditor::insertCustomColor(const QColor& color) {

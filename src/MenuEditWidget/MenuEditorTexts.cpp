@@ -112,6 +112,12 @@ void VRZMenuEditWidget::ShowFontDialog(VRZMenuTextItem* item) {
   m_scene->setFocusItem(item);
 }
 
+void VRZMenuEditWidget::PlaceFontDialog() {
+  for (const QGraphicsItem* one : m_scene->selectedItems())
+    if (const auto* item = dynamic_cast<const VRZMenuTextItem*>(one))
+      m_fontPanel->move(calculateFontDlgPos(item));
+}
+
 // A text must not grow under the panel.
 void VRZMenuEditWidget::MakeWayFor(const VRZMenuTextItem* item) {
   if (item->isSelected() && m_fontPanel->geometry().intersects(OnScreen(item)))

@@ -1,5 +1,6 @@
 #include "MenuEditWidget/VRZFontDlg.h"
 
+#include <QAbstractItemView>
 #include <QMouseEvent>
 
 #include "QtBased/widgets/Form.h"
@@ -22,6 +23,9 @@ VRZFontDlg::VRZFontDlg(QWidget* parent)
   setFocusPolicy(Qt::NoFocus);
   setFixedWidth(300);
   setAttribute(Qt::WA_TranslucentBackground);
+  // A list that has no focus widget yet takes the keyboard twice when it opens, and the text doesn't get it
+  // back.
+  for (QComboBox* list : findChildren<QComboBox*>()) list->view()->setFocus();
 
   using Controls = CTextStyleControls;
   connect(&m_controls, &Controls::signal_FaceChosen, this, &VRZFontDlg::signal_font_changed);

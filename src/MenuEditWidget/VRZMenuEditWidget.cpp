@@ -191,6 +191,7 @@ void VRZMenuEditWidget::updateGraphicScale() {
 void VRZMenuEditWidget::resizeEvent(QResizeEvent* event) {
   QFrame::resizeEvent(event);
   updateGraphicScale();
+  PlaceFontDialog();
   m_toolBar->ensurePolished();  // the skin has its size
   m_toolBar->move(0, (height() - m_toolBar->height()) / 2);
 }

@@ -120,6 +120,7 @@ class VRZMenuEditWidget final : public QFrame {
   void StorePlace(VRZMenuTextItem* item);
   void Remove(VRZMenuTextItem* item);
   void ShowFontDialog(VRZMenuTextItem* item);
+  void PlaceFontDialog();
   void MakeWayFor(const VRZMenuTextItem* item);
   QRect OnScreen(const VRZMenuTextItem* item) const;
   QPoint calculateFontDlgPos(const VRZMenuTextItem* item) const;

@@ -2,7 +2,9 @@
 
 #include <QFontMetrics>
 #include <QPainter>
+#include <QTextLayout>
 #include <algorithm>
+#include <cmath>
 #include <string>
 
 #include "KavroBased/service/Exception.h"
@@ -66,28 +68,34 @@ StyledText Parse(std::string_view snippet) {
 
 QImage DrawStyledText(std::string_view snippet) {
   const StyledText text = Parse(snippet);
-  const QFontMetrics metrics(text.font);
+  // Laid out as Qt's own items do it, in which the editors show a caption: letters that the face lacks come
+  // from another one, and may make their line higher.
+  QTextLayout layout(text.lines.join(QChar::LineSeparator), text.font);
+  layout.beginLayout();
+  while (layout.createLine().isValid()) {
+  }
+  layout.endLayout();
+
   // Slanted letters reach beyond their own width. What begins left of the line moves all to the right: the
   // picture would cut it off.
-  int left = 0, right = 1;
-  for (const QString& line : text.lines) {
-    const QRect ink = metrics.boundingRect(line);
-    left = std::min(left, ink.left());
-    right = std::max({right, metrics.horizontalAdvance(line), ink.right() + 1});
+  const QFontMetrics metrics(text.font);
+  double left = 0, right = 1, height = 0;
+  for (int i = 0; i < layout.lineCount(); ++i) {
+    QTextLine line = layout.lineAt(i);
+    line.setPosition({0, height});
+    height += line.height();
+    const QRect ink = metrics.boundingRect(text.lines[i]);
+    left = std::min<double>(left, ink.left());
+    right = std::max({right, line.naturalTextWidth(), ink.right() + 1.0});
   }
-  QImage image(right - left, metrics.height() * static_cast<int>(text.lines.size()),
+  QImage image(static_cast<int>(std::ceil(right - left)), static_cast<int>(std::ceil(height)),
                QImage::Format_ARGB32_Premultiplied);
   if (image.isNull()) Throw(e_BadParameter, "The text is too large for a picture");
   image.fill(Qt::transparent);
 
   QPainter painter(&image);
-  painter.setFont(text.font);
   painter.setPen(QColor(text.colour.rgb()));
-  int baseLine = metrics.ascent();
-  for (const QString& line : text.lines) {
-    painter.drawText(-left, baseLine, line);
-    baseLine += metrics.height();
-  }
+  layout.draw(&painter, {-left, 0});
   // Opacity comes last, or lines drawn through letters would show them twice.
   painter.setCompositionMode(QPainter::CompositionMode_DestinationIn);
   painter.fillRect(image.rect(), QColor(0, 0, 0, text.colour.alpha()));

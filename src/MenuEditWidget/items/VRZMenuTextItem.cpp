@@ -115,9 +115,18 @@ void VRZMenuTextItem::mousePressEvent(QGraphicsSceneMouseEvent* event) {
   BeginEditing(!m_heldByEdge);
 }
 
+// On an empty line Qt would only take back how far its lines are apart.
+void VRZMenuTextItem::BreakLine() {
+  QTextCursor cursor = textCursor();
+  cursor.insertBlock();
+  setTextCursor(cursor);
+}
+
 void VRZMenuTextItem::keyPressEvent(QKeyEvent* event) {
   if (event->key() == Qt::Key_Delete && m_heldByEdge)
     emit signal_RemoveTextItem();
+  else if (event->matches(QKeySequence::InsertParagraphSeparator) && GetEditable())
+    BreakLine();
   else
     QGraphicsTextItem::keyPressEvent(event);
 }

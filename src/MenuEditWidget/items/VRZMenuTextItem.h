@@ -43,6 +43,7 @@ class VRZMenuTextItem final : public QGraphicsTextItem {
   void hoverLeaveEvent(QGraphicsSceneHoverEvent* event) override;
 
  private:
+  void BreakLine();
   void DrawText(QPainter* painter, const QPalette& palette) const;
   bool IsInText(const QPointF& point) const;
   void Mark(bool all);  // or nothing

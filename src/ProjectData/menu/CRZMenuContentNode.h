@@ -15,7 +15,6 @@ class CRZMenuContentNode {
   explicit CRZMenuContentNode(NodeType type);
   ~CRZMenuContentNode();
 
-  NodeType GetNodeType() const { return m_type; }
   QString GetContentName() const { return m_name; }  // the title's or the chapter's
   void SetContentName(QString name);                 // also names the thumbnail that shows it
   CRZMenuVisibleElem* GetNodeViewElem() const { return m_elem; }

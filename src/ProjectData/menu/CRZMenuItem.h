@@ -43,13 +43,11 @@ class CRZMenuItem {
   CRZMenuMovie* GetMovie() { return &m_movie; }
 
   // The intro. Its file, which plays behind the entrances, is told before it is switched on.
-  AnimationType GetAnimationType() const { return m_animationType; }
   void SetAnimationType(AnimationType type) { m_animationType = type; }
   QString GetAnimationFile() const { return m_animationFile; }
   void SetAnimationFile(QString path) { m_animationFile = path; }
   e_FileMode GetOrgAnimationFileMode() const { return m_animationFileMode; }
   void SetOrgAnimationFileMode(e_FileMode mode) { m_animationFileMode = mode; }
-  QString GetAnimationMaskFile() const { return m_animationMask; }
   void SetAnimationMaskFile(QString path) { m_animationMask = path; }
   bool GetHasAnimation() const { return m_animation != nullptr; }
   void SetHasAnimation(bool on);

@@ -28,7 +28,6 @@ class CRZMenuText final : public CRZMenuVisibleElem {
   void SetUnderline(bool on) { m_look.underline = on; }
   bool GetStrikeout() const { return m_look.strikeout; }
   void SetStrikeout(bool on) { m_look.strikeout = on; }
-  bool GetFontEditable() const { return m_fontEditable; }
   void SetFontEditable(bool on) { m_fontEditable = on; }
   void SetLook(const DiscPattern::TextFont& font);  // face, size, colour and styles, now and as the default
   void CopyLook(const CRZMenuText& other) { m_look = other.m_look; }  // its own default stays
@@ -37,8 +36,7 @@ class CRZMenuText final : public CRZMenuVisibleElem {
 
   int getMaxWidth() const { return m_maxWidth; }  // where lines break; -1: nowhere
   void setMaxWidth(int width) { m_maxWidth = width; }
-  int getMaxHeight() const { return m_maxHeight; }  // what the template has room for
-  void setMaxHeight(int height) { m_maxHeight = height; }
+  void setMaxHeight(int height) { m_maxHeight = height; }  // what the template has room for
 
   // Editor and disc draw the text with this font, from this point on, as a QTextDocument: its letters begin
   // 4 units further in.

@@ -73,7 +73,6 @@ class CRZMenuThumbnail : public CRZMenuVisibleElem {
   void SetContentName(QString name) { m_contentName = name; }
   QString GetBGFilePath() const { return m_frame; }  // the picture around the window
   void SetBGFilePath(QString path) { m_frame = path; }
-  bool GetFullScreen() const { return m_fullScreen; }
   void SetFullScreen(bool on) { m_fullScreen = on; }
   // In pixels of the thumbnail, once it has a size.
   void SetWindow(const DiscPattern::Rect& window, QString shape);

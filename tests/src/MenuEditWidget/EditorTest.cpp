@@ -63,7 +63,7 @@ TEST(MenuEditor, ShowsEveryLetterWhole) {
     for (const int size : {11, 27, 48, 72}) {
       CRZMenuItem page(e_MainMenu, Manager());
       auto* text = new CRZMenuText;
-      text->SetText("ÄgÇ ỘpŞ\n中文 fj");
+      text->SetText("ÄgÇ ỘpŞ\n\n中文 fj");
       text->SetFaceName(face);
       text->SetFontSize(size);
       text->SetColor(Qt::white);
@@ -94,6 +94,41 @@ TEST(MenuEditor, UndoesTypingAlsoAfterTheTextGotAnotherSize) {
     QTest::keyClick(user.view, Qt::Key_Z, Qt::ControlModifier);
   EXPECT_EQ(text->GetText(), before);
   EXPECT_EQ(lineHeight(), high) << "or the disc would show its lines elsewhere";
+}
+
+TEST(MenuEditor, MakesABlankLineOfTwoReturns) {
+  MenuUser user("film");
+  const CRZMenuText* text = user.AddText(user.menus.GetMainMenu());
+  user.Type(text, "Summer\n\n2019\n");
+  EXPECT_EQ(text->GetText(), "Summer\n\n2019\n");
+}
+
+TEST(MenuEditor, TypesOnAfterAListOfTheFontPanelWasLookedAt) {
+  MenuUser user("film");
+  const CRZMenuText* text = user.AddText(user.menus.GetMainMenu());
+  user.Click(user.Inside(text));
+  for (const char* list : {"fontComboBox", "cbxSize", "cbxColor"}) {
+    user.Find<QComboBox>(list)->showPopup();
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Escape);
+    QTest::keyClicks(QApplication::focusWidget(), list);
+  }
+  EXPECT_EQ(text->GetText(), "fontComboBoxcbxSizecbxColor");
+}
+
+TEST(MenuEditor, KeepsTheFontPanelBesideItsTextInAWindowOfAnySize) {
+  MenuUser user("film");
+  const CRZMenuText* text = user.AddText(user.menus.GetMainMenu());
+  user.Drag(user.Edge(text), {400, 300});
+  user.Click(user.Inside(text));
+  for (const QSize size : {QSize(800, 560), QSize(1500, 950), QSize(900, 700)}) {
+    user.page->resize(size);
+    const QRect panel = user.fontPanel->geometry();
+    EXPECT_TRUE(user.editor->rect().contains(panel)) << size.width();
+    EXPECT_FALSE(
+        panel.translated(-user.view->pos())
+            .intersects(user.view->mapFromScene(QRectF(text->GetDrawPos(), QSizeF(30, 30))).boundingRect()))
+        << size.width();
+  }
 }
 
 TEST(MenuEditor, LeavesADiscThatPlaysWhenAButtonIsDraggedOffThePage) {
@@ -182,6 +217,41 @@ TEST(MenuEditor, StylesOneTextOrAllOfThePage) {
 
   user.Delete(label);
   EXPECT_TRUE(user.ItemOf<VRZMenuTextItem>(label));
+}
+
+TEST(MenuEditor, ShowsEachStyleOfTheFontPanelOnThePage) {
+  MenuUser user("film");
+  CRZMenuItem* main = user.menus.GetMainMenu();
+  CRZMenuText* text = user.AddText(main);
+  const auto choose = [&](const char* list, const char* entry) {
+    return [=, &user] { user.Find<QComboBox>(list)->setCurrentText(entry); };
+  };
+  const auto press = [&](const char* button) {
+    return [=, &user] { QTest::mouseClick(user.Find(button), Qt::LeftButton); };
+  };
+  const struct {
+    const char* name;
+    std::function<void()> use;
+    std::function<bool()> isSo;
+  } styles[] = {
+      {"face", choose("fontComboBox", "Liberation Serif"),
+       [=] { return text->GetFaceName() == "Liberation Serif"; }},
+      {"size", choose("cbxSize", "48"), [=] { return text->GetFontSize() == 48; }},
+      {"colour", choose("cbxColor", "Dark blue"), [=] { return text->GetColor() == Qt::darkBlue; }},
+      {"bold", press("btnBold"), [=, was = text->GetBold()] { return text->GetBold() != was; }},
+      {"italic", press("btnItalic"), [=] { return text->GetItalic(); }},
+      {"underline", press("btnUnderline"), [=] { return text->GetUnderline(); }},
+      {"strikeout", press("btnStrikeout"), [=] { return text->GetStrikeout(); }},
+  };
+  for (const auto& [name, use, isSo] : styles) {
+    const QImage before = EditorView(*user.editor);
+    user.Click(user.Inside(text));
+    use();
+    EXPECT_TRUE(isSo()) << name;
+    const QImage after = EditorView(*user.editor);
+    EXPECT_NE(after, before) << name;
+    EXPECT_EQ(after, EditorView(*main)) << name;
+  }
 }
 
 TEST(MenuEditor, KeepsALabelOnItsLineWhenItsLettersComeFromAnotherFace) {

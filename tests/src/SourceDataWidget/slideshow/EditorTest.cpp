@@ -229,6 +229,40 @@ TEST_F(SlideshowEditor, TellsOfMusicThatItCannotPlay) {
   EXPECT_EQ(Trim(), std::pair(0., 5.));
 }
 
+// Letters that a face lacks come from another one, with other lines.
+TEST_F(SlideshowEditor, ShowsACaptionWhereTheSlideHasIt) {
+  project.Run("import " + Photo("plain", "color"));
+  Open();
+  Choose(3);
+  ChooseTransition(e_NoTransition);
+  const auto inkOf = [](const QImage& picture) {  // its first and its last row, in percent of the height
+    std::pair<double, double> rows{100, 0};
+    for (int y = 0; y < picture.height(); ++y)
+      for (int x = 0; x < picture.width(); ++x)
+        if (qGray(picture.pixel(x, y)) > 128) {
+          const double row = 100. * y / picture.height();
+          rows = {std::min(rows.first, row), std::max(rows.second, row)};
+        }
+    return rows;
+  };
+  for (const char* caption : {"Summer", "夏天", "夏天\nSummer\n\n夏天"}) {
+    Type(caption);
+    Find<QComboBox>("cbxSize")->setCurrentText("72");
+    Find<QComboBox>("cbxColor")->setCurrentText("White");
+    ASSERT_TRUE(Copy()->UpdateAVSource());
+    const QImage slide = PictureOf(Copy()->GetAVSourse(), 13000);
+    Copy()->FreeAVSource();
+    QImage seen(slide.size(), QImage::Format_RGB32);
+    QPainter painter(&seen);
+    QGraphicsScene* scene = Find<VRZPicEditWidget>("frmPicEditor")->scene();
+    scene->render(&painter, seen.rect(), scene->items().back()->sceneBoundingRect());
+    const auto [top, bottom] = inkOf(seen);
+    const auto [slideTop, slideBottom] = inkOf(slide);
+    EXPECT_NEAR(top, slideTop, 0.7) << caption;
+    EXPECT_NEAR(bottom, slideBottom, 0.7) << caption;
+  }
+}
+
 class SlideshowOnDisc : public SlideshowEditor, public testing::WithParamInterface<bool> {};
 
 TEST_P(SlideshowOnDisc, IsWhatTheEditorShowed) {
