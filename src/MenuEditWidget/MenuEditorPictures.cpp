@@ -17,7 +17,7 @@ VRZMenuPicItem* VRZMenuEditWidget::AddPicItem(CRZMenuVisibleElem* elem, const QS
   item->SetPicWHRatio(static_cast<double>(elem->GetElemOrgRect().width()) / elem->GetElemOrgRect().height());
   Place(item);
   ShowThumbnail(item);
-  connect(item, &VRZMenuPicItem::signal_ItemMoved, this, [=] { elem->SetElemPos(item->pos().toPoint()); });
+  connect(item, &VRZMenuPicItem::signal_ItemMoved, this, [=, this] { StorePlace(item); });
   connect(item, &VRZMenuPicItem::signal_ItemDragResized, this,
           [=, this](QRectF rect, QPointF pos) { Resize(item, rect.size(), pos); });
   return item;
@@ -32,6 +32,30 @@ void VRZMenuEditWidget::Place(VRZMenuPicItem* item) {
     item->SetMaskRect(
         thumbnail->GetMaskItem()->WindowIn(thumbnail->GetElemRect()).translated(-place.topLeft()));
   for (QGraphicsItem* text : item->childItems()) ShowLook(static_cast<VRZMenuTextItem*>(text));
+}
+
+void VRZMenuEditWidget::StorePlace(VRZMenuPicItem* item) {
+  CRZMenuVisibleElem* elem = item->GetDataElem();
+  if (item->isVisible()) KeepInReach(item);  // a label is seen in its button's place
+  elem->SetElemPos(item->pos().toPoint());
+  ShowLabelOf(elem);
+  TakeAlong(elem);
+}
+
+// The plate that a template draws under a button's label is one thing with it to the eye, and so to the hand.
+void VRZMenuEditWidget::TakeAlong(const CRZMenuVisibleElem* moved) {
+  using Elem = CRZMenuVisibleElem;
+  const bool isPlate = moved->GetElemType() == Elem::e_DecorationPic;
+  if (!isPlate && moved->GetElemType() != Elem::e_TextButton) return;
+  const auto wayOf = [](const Elem* elem) {
+    return elem->GetElemRect().center() - elem->GetElemOrgRect().center();
+  };
+  for (const Elem* other : m_page->GetVisibleElems(isPlate ? Elem::e_TextButton : Elem::e_DecorationPic)) {
+    const Elem *plate = isPlate ? moved : other, *button = isPlate ? other : moved;
+    if (!plate->GetElemOrgRect().contains(button->GetElemOrgRect())) continue;
+    const QPoint way = wayOf(moved) - wayOf(other);
+    PicItemOf(other)->moveBy(way.x(), way.y());
+  }
 }
 
 void VRZMenuEditWidget::ShowThumbnail(VRZMenuPicItem* item) {
@@ -63,6 +87,7 @@ void VRZMenuEditWidget::Resize(VRZMenuPicItem* item, const QSizeF& size, const Q
   if (!allowed(size.width(), original.width()) || !allowed(size.height(), original.height())) return;
   elem->SetElemRect({pos.toPoint(), size.toSize()});
   Place(item);
+  StorePlace(item);
 }
 
 // ---- The selection

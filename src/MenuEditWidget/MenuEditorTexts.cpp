@@ -47,7 +47,10 @@ VRZMenuTextItem* VRZMenuEditWidget::AddTextItem(CRZMenuText* text, VRZMenuPicIte
       hideFontDialog();
   });
   connect(item->document()->documentLayout(), &QAbstractTextDocumentLayout::documentSizeChanged, this,
-          [=, this] { MakeWayFor(item); });
+          [=, this] {
+            if (!on) KeepInReach(item);
+            MakeWayFor(item);
+          });
   return item;
 }
 
@@ -60,12 +63,19 @@ void VRZMenuEditWidget::ShowLook(VRZMenuTextItem* item) {
 
 // A label takes its button along, and the button then lays it out.
 void VRZMenuEditWidget::StorePlace(VRZMenuTextItem* item) {
+  KeepInReach(item);
   CRZMenuText* text = TextOf(item);
   const QPoint way = item->pos().toPoint() - text->GetDrawPos();
   if (const CRZMenuVisibleElem* button = text->Parent())
     PicItemOf(button)->setPos(button->GetElemPos() + way);
   else
     text->SetElemPos(text->GetElemPos() + way);
+}
+
+void VRZMenuEditWidget::ShowLabelOf(const CRZMenuVisibleElem* button) {
+  for (QGraphicsItem* one : m_ground->childItems())
+    if (auto* item = dynamic_cast<VRZMenuTextItem*>(one); item && TextOf(item)->Parent() == button)
+      item->setPos(TextOf(item)->GetDrawPos());
 }
 
 void VRZMenuEditWidget::slot_MenuTextAdded(CRZMenuItem* page, CRZMenuText* text) {

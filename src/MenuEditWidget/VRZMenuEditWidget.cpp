@@ -2,6 +2,8 @@
 
 #include <QEvent>
 #include <QGraphicsView>
+#include <algorithm>
+#include <cmath>
 
 #include "Components/VRZMenuBGItem.h"
 #include "KavroBased/service/Guard.h"
@@ -153,6 +155,26 @@ void VRZMenuEditWidget::Retranslate() {
 void VRZMenuEditWidget::changeEvent(QEvent* event) {
   if (event->type() == QEvent::LanguageChange) Retranslate();
   QFrame::changeEvent(event);
+}
+
+// What is moved or changes its size leaves a strip where the mouse can take hold of it: on the page, and not
+// behind the tool bar.
+void VRZMenuEditWidget::KeepInReach(QGraphicsItem* item) {
+  // In page units. The tool bar hides this much of a wide page while the window has its first size.
+  constexpr double strip = 24, toolsWidth = 50, toolsHeight = 220;
+  QRectF reach = m_ground->boundingRect();
+  const QRectF place = item->sceneBoundingRect();
+  const auto isBesideTools = [&](double y) {
+    return std::abs(y - reach.center().y()) < toolsHeight / 2 + strip;
+  };
+  if (isBesideTools(place.top()) && isBesideTools(place.bottom())) reach.setLeft(toolsWidth);
+
+  const QRectF own = item->boundingRect();
+  const QSizeF hold = own.size().boundedTo({strip, strip});
+  item->setPos(std::clamp(item->x(), reach.left() + hold.width() - own.right(),
+                          reach.right() - hold.width() - own.left()),
+               std::clamp(item->y(), reach.top() + hold.height() - own.bottom(),
+                          reach.bottom() - hold.height() - own.top()));
 }
 
 // ---- The shape of the screen

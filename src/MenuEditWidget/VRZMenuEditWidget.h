@@ -6,6 +6,7 @@
 #include "ProjectData/menu/CRZMenuButton.h"
 #include "ProjectData/menu/CRZMenuItem.h"
 
+class QGraphicsItem;
 class QGraphicsView;
 class VMenuEditToolBar;
 class VRZBGFrameSettingDlg;
@@ -101,10 +102,13 @@ class VRZMenuEditWidget final : public QFrame {
   void ClearAllViewElems();
   void ShowGround(const QString& picture);
   void AddVisibleViewItem(CRZMenuVisibleElem* elem);
+  void KeepInReach(QGraphicsItem* item);
 
   // MenuEditorPictures.cpp
   VRZMenuPicItem* AddPicItem(CRZMenuVisibleElem* elem, const QString& picture);
   void Place(VRZMenuPicItem* item);
+  void StorePlace(VRZMenuPicItem* item);
+  void TakeAlong(const CRZMenuVisibleElem* moved);
   void ShowThumbnail(VRZMenuPicItem* item);
   void Resize(VRZMenuPicItem* item, const QSizeF& size, const QPointF& pos);
   void slot_scene_selectionChanged();
@@ -118,6 +122,7 @@ class VRZMenuEditWidget final : public QFrame {
   VRZMenuTextItem* AddTextItem(CRZMenuText* text, VRZMenuPicItem* on = nullptr);
   void ShowLook(VRZMenuTextItem* item);
   void StorePlace(VRZMenuTextItem* item);
+  void ShowLabelOf(const CRZMenuVisibleElem* button);
   void Remove(VRZMenuTextItem* item);
   void ShowFontDialog(VRZMenuTextItem* item);
   void PlaceFontDialog();

@@ -131,12 +131,55 @@ TEST(MenuEditor, KeepsTheFontPanelBesideItsTextInAWindowOfAnySize) {
   }
 }
 
-TEST(MenuEditor, LeavesADiscThatPlaysWhenAButtonIsDraggedOffThePage) {
+TEST(MenuEditor, LetsNothingGoWhereItCannotBeFetchedBack) {
+  MenuUser user("aspect 16:9; film");
+  const CRZMenuItem* main = user.menus.GetMainMenu();
+  const auto* label =
+      static_cast<CRZMenuTextButton*>(main->GetVisibleElems(Elem::e_TextButton).at(0))->GetTextItem();
+  const Elem* thumbnail = main->GetVisibleElems(Elem::e_Thumbnail).at(0);
+  CRZMenuText* text = user.AddText(main);
+  for (const Elem* elem : {thumbnail, static_cast<const Elem*>(label), static_cast<const Elem*>(text)})
+    for (const QPoint way : {QPoint(-900, 0), {900, 0}, {0, -900}, {0, 900}, {-900, 900}}) {
+      SCOPED_TRACE(testing::PrintToString(std::array<int, 3>{elem->GetElemType(), way.x(), way.y()}));
+      const std::optional<QPointF> from = user.HoldOf(elem);
+      ASSERT_TRUE(from);
+      user.Drag(*from, way);
+      user.page->resize(875, 480);  // in the program's window as it is at first
+      const std::optional<QPointF> strip = user.HoldOf(elem);
+      ASSERT_TRUE(strip);
+      user.Drag(*strip, QPointF(360, 200) - *strip);
+      EXPECT_TRUE(QRect(200, 50, 400, 300).intersects(elem->GetElemRect()));
+      user.page->resize(1200, 720);
+    }
+
+  user.Type(text, "A long walk along the coast");
+  user.Drag(*user.HoldOf(text), {-900, 0});
+  user.Type(text, "Sea");
+  EXPECT_TRUE(user.HoldOf(text)) << "it got shorter";
+}
+
+TEST(MenuEditor, MovesALabelAndItsPlateAsOne) {
+  for (const std::string look : {"kite-day", "paper-garden"}) {
+    MenuUser user("template " + look + "; film");
+    const CRZMenuItem* main = user.menus.GetMainMenu();
+    const Elem* plate = main->GetVisibleElems(Elem::e_DecorationPic).at(0);
+    const Elem* button = main->GetVisibleElems(Elem::e_TextButton).at(0);
+    const CRZMenuText* label = static_cast<const CRZMenuTextButton*>(button)->GetTextItem();
+    const QPoint apart = label->GetElemPos() - plate->GetElemPos();
+    const QPoint home = plate->GetElemPos();
+    user.Drag(user.Edge(label), {-10, 45});
+    EXPECT_NE(plate->GetElemPos(), home);
+    EXPECT_EQ(label->GetElemPos() - plate->GetElemPos(), apart);
+    user.Drag(plate->GetElemPos() + QPoint(12, 3), {15, -10});
+    EXPECT_LE((plate->GetElemPos() - home - QPoint(5, 35)).manhattanLength(), 3);
+    EXPECT_EQ(label->GetElemPos() - plate->GetElemPos(), apart);
+    EXPECT_EQ(user.ItemOf<VRZMenuTextItem>(label)->pos(), label->GetDrawPos());
+  }
+}
+
+TEST(MenuEditor, LeavesADiscThatPlaysWhenAButtonLiesOffThePage) {
   MenuUser user("menu 2; film");
-  const auto* scene =
-      static_cast<CRZMenuTextButton*>(user.menus.GetMainMenu()->GetVisibleElems(Elem::e_TextButton).at(1));
-  user.Drag(user.Edge(scene->GetTextItem()), {-500, 0});
-  ASSERT_LT(scene->GetElemRect().right(), 0);
+  user.menus.GetMainMenu()->GetVisibleElems(Elem::e_TextButton).at(1)->SetElemPos({-500, 300});
   user.project.Run("run");
   CDiscPlayer player(user.Disc());
   player.Press(1);

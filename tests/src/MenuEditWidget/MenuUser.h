@@ -10,6 +10,7 @@
 #include <QTabWidget>
 #include <QTest>
 #include <QTreeWidget>
+#include <optional>
 
 #include "MenuEditWidget/VRZFontDlg.h"
 #include "MenuEditWidget/items/VRZMenuPicItem.h"
@@ -77,6 +78,25 @@ struct MenuUser {
   static QPointF Corner(const Elem* elem) { return QRectF(elem->GetElemRect()).bottomRight() - QPoint(2, 2); }
   static QPointF Edge(const CRZMenuText* text) { return text->GetDrawPos() + QPointF(2, 12); }
   static QPointF Inside(const CRZMenuText* text) { return text->GetDrawPos() + QPointF(12, 12); }
+
+  // Where the mouse can take hold of an element to move it, if anywhere.
+  std::optional<QPointF> HoldOf(const Elem* elem) const {
+    for (int y = 0; y < view->height(); ++y)
+      for (int x = 0; x < view->width(); ++x) {
+        const QPoint at(x, y);
+        if (editor->childAt(at + view->pos()) != view->viewport()) continue;
+        const QGraphicsItem* item = view->itemAt(at);
+        const auto* text = dynamic_cast<const VRZMenuTextItem*>(item);
+        const auto* picture = dynamic_cast<const VRZMenuPicItem*>(item);
+        const QPointF place = view->mapToScene(at);
+        const auto isWithin = [&](double edge) {
+          return item->sceneBoundingRect().adjusted(edge, edge, -edge, -edge).contains(place);
+        };
+        if (text && text->GetDataElem() == elem && isWithin(1) && !isWithin(4)) return place;
+        if (picture && picture->GetDataElem() == elem && isWithin(9)) return place;
+      }
+    return {};
+  }
 
   void Type(const CRZMenuText* text, const QString& words) {
     Click(Inside(text));
