@@ -7,6 +7,7 @@
 #include "QtBased/AppConfigure/CAppFixedInfo.h"
 #include "QtBased/AppConfigure/CAppVariableInfo.h"
 #include "QtBased/DevUtils/Paths.h"
+#include "QtBased/windows/MessageBoxes.h"
 
 namespace {
 
@@ -43,4 +44,10 @@ QString ChooseMusicFile(QWidget* over) {
 
 QString ChooseWatermarkFile(QWidget* over) {
   return ChooseFile(over, Setting(VARIABLE_INFO_WATERMARK_FILTER), VARIABLE_INFO_IMPORTFILE_PATH);
+}
+
+void WarnOfUnreadable(QWidget* over, const QString& path) {
+  ExecWarningMessageBox(
+      over, QCoreApplication::translate("FileChoice", "This file can't be read:", "无法读取此文件：") + "\n" +
+                path);
 }

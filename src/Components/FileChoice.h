@@ -10,3 +10,5 @@ QString ChooseVideoFile(QWidget* over);
 QString ChoosePictureFile(QWidget* over);
 QString ChooseMusicFile(QWidget* over);
 QString ChooseWatermarkFile(QWidget* over);
+
+void WarnOfUnreadable(QWidget* over, const QString& path);  // returns when the user has read it

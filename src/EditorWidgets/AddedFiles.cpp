@@ -3,9 +3,7 @@
 #include <QLineEdit>
 
 #include "Components/FileChoice.h"
-#include "EditorWidgets/VRZVideoEditorDlg.h"
 #include "ProjectData/CRZVideoItem.h"
-#include "QtBased/windows/MessageBoxes.h"
 
 namespace {
 
@@ -25,11 +23,6 @@ QString ChooseWatermark(QWidget* editor, const CRZVideoItem& film) {
 
 QString ChooseSound(QWidget* editor, const CRZVideoItem& film) {
   return Checked(editor, film, film.GetAudioReplaceFullPath(), AVBased::stAudio, ChooseMusicFile(editor));
-}
-
-void WarnOfUnreadable(QWidget* editor, const QString& path) {
-  ExecWarningMessageBox(editor,
-                        VRZVideoEditorDlg::tr("This file can't be read:", "无法读取此文件：") + "\n" + path);
 }
 
 void ShowPath(QLineEdit* field, const QString& path) {

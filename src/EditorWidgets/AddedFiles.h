@@ -11,5 +11,4 @@ class QWidget;
 QString ChooseWatermark(QWidget* editor, const CRZVideoItem& film);
 QString ChooseSound(QWidget* editor, const CRZVideoItem& film);
 
-void WarnOfUnreadable(QWidget* editor, const QString& path);
 void ShowPath(QLineEdit* field, const QString& path);

@@ -1,6 +1,6 @@
 #include "EditorWidgets/VRZVideoEditorDlg.h"
 
-#include "EditorWidgets/AddedFiles.h"
+#include "Components/FileChoice.h"
 #include "EditorWidgets/CAudioTab.h"
 #include "EditorWidgets/CCropTab.h"
 #include "EditorWidgets/CEditorPreview.h"

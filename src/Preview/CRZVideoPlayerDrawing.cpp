@@ -234,9 +234,9 @@ void CRZVideoPlayer::DrawResultArea(IRawVideoFrame* frame, const IRZVideoEditInf
 
 void CRZVideoPlayer::UpdateVideo() {
   Guard([&] {
-    if (!m_mediaEnabled || m_runState == e_RunClosed) {
+    if (!m_item || m_runState == e_RunClosed) {
       DrawImageOnWnd(m_empty, true);
-    } else if ((m_runState == e_RunStopped && m_thumbnailWhenStopped) || !m_hasPictures) {
+    } else if (!m_mediaEnabled || !m_hasPictures || (m_runState == e_RunStopped && m_thumbnailWhenStopped)) {
       {
         const auto lock = LockDrawing();
         LayOut(m_item, {});

@@ -158,8 +158,11 @@ void VRZFramePlayer::resizeEvent(QResizeEvent*) {
   m_player->UpdatePlayerCropRect();
 }
 
-// What was drawn while it was hidden may have another size.
-void VRZFramePlayer::showEvent(QShowEvent*) { m_player->UpdateVideo(); }
+// What was drawn before may be of another film, or have another size.
+void VRZFramePlayer::showEvent(QShowEvent* event) {
+  if (!event->spontaneous()) m_player->DrawImageOnWnd({}, false);
+  m_player->UpdateVideo();
+}
 
 void VRZFramePlayer::paintEvent(QPaintEvent*) {
   QPainter painter(this);

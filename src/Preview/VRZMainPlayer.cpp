@@ -1,8 +1,10 @@
 #include "Preview/VRZMainPlayer.h"
 
+#include "Components/FileChoice.h"
 #include "Preview/CEditProcessors.h"
 #include "Preview/transport/Captions.h"
 #include "Preview/transport/PlayWithSpace.h"
+#include "ProjectData/CRZVideoItem.h"
 #include "QtBased/widgets/Form.h"
 #include "ui_VRZMainPlayer.h"
 
@@ -90,6 +92,9 @@ void VRZMainPlayer::on_btnPlay_clicked(bool checked) {
   else
     m_ui->frmPlayer->Pause();
   m_ui->btnPlay->setChecked(checked);  // the next update corrects it
+  const auto* film = dynamic_cast<CRZVideoItem*>(m_ui->frmPlayer->GetSourceItem());
+  if (checked && film && !m_ui->frmPlayer->GetVideoPlayer()->GetMediaEnabled())
+    WarnOfUnreadable(this, film->GetSrcFileFullPath());
 }
 
 void VRZMainPlayer::on_btnStop_clicked() {

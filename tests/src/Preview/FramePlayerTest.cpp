@@ -85,13 +85,12 @@ TEST(FramePlayer, ShowsNoPictureOfWhatNoLongerPlays) {
   ASSERT_EQ(project.Import({PlainFilm("blue.mp4", "blue", "320x240")}), QStringList());
   PlayerView shown({320, 240});
   VRZFramePlayer& view = shown.view;
+  const auto shows = [&](const QColor& colour) {  // a grab would paint the view anew
+    const auto* window = dynamic_cast<QImage*>(view.backingStore()->paintDevice());
+    return window && Near(window->pixelColor(160, 120), colour);
+  };
   const auto becomes = [&](const QColor& colour) {
-    return QTest::qWaitFor(
-        [&] {  // a grab would paint the view anew
-          const auto* window = dynamic_cast<QImage*>(view.backingStore()->paintDevice());
-          return window && Near(window->pixelColor(160, 120), colour);
-        },
-        20000);
+    return QTest::qWaitFor([&] { return shows(colour); }, 20000);
   };
   for (const auto& [leave, next] : std::initializer_list<std::pair<std::function<void()>, QColor>>{
            {[&] { view.SetSourceItem(project.Film(1)); }, Qt::blue},
@@ -104,6 +103,15 @@ TEST(FramePlayer, ShowsNoPictureOfWhatNoLongerPlays) {
     leave();
     EXPECT_TRUE(becomes(next)) << next.name().toStdString();
   }
+
+  view.Play();
+  ASSERT_TRUE(becomes(Qt::green));
+  view.hide();
+  view.SetSourceItem(project.Film(1));
+  view.Play();
+  view.show();
+  QApplication::processEvents();
+  EXPECT_FALSE(shows(Qt::green));
 }
 
 // Crop, flips, effect, picture and text over it: the same as on the disc.

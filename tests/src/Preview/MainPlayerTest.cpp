@@ -5,7 +5,8 @@
 #include <random>
 
 #include "Preview/VRZMainPlayer.h"
-#include "src/Project.h"
+#include "src/OutputWidget/User.h"
+#include "src/Preview/PlayerView.h"
 
 namespace {
 
@@ -86,6 +87,21 @@ TEST(MainPlayer, NothingEndsUnderTheHand) {
     EXPECT_FALSE(play->isChecked());
     play->click();
   }
+  main.Release();
+}
+
+TEST(MainPlayer, AFilmThatIsGoneShowsItsPictureAndPlayNamesItsFile) {
+  MainPlayer main;
+  const QString path = main.folder.filePath("stick.mp4");
+  QFile::copy(PlainFilm("red.mp4", "red", "320x240"), path);
+  ASSERT_EQ(main.Import({path}), QStringList());
+  QFile::remove(path);
+  ASSERT_TRUE(main.player.SetSourceItem(main.Film(), IRZSourceItem::e_Video));
+  auto* view = main.player.findChild<VRZFramePlayer*>();
+  EXPECT_TRUE(Near(view->grab().toImage().pixelColor(view->rect().center()), Qt::red));
+  const User user({User::Buttons::Ok});
+  main.Find<QAbstractButton>("btnPlay")->click();
+  EXPECT_TRUE(user.said.value(0).contains(path));
   main.Release();
 }
 
