@@ -156,6 +156,21 @@ bool MayLackIndex(CInput& input) {
   return list < 0 || avio_seek(bytes, list + 8, SEEK_SET) < 0 || avio_rb64(bytes) != partList;
 }
 
+// Some files tell how long they are, but not each stream, or the same of each. One that doesn't reach the end
+// has a length of its own.
+void FindEarlyEnds(const CInput& input, FilmInfo& film, const Measured& tail, double told) {
+  std::optional<Measured> whole;
+  for (StreamInfo& info : film.streams) {
+    const double end = tail.ends[static_cast<size_t>(info.id)];
+    const bool known = info.duration > 0 && info.duration + missing < told;
+    if (known || end + missing >= told) continue;
+    info.duration = end > 0 ? end : TaggedLength(input->streams[info.id]);
+    if (info.duration > 0) continue;
+    if (!whole) whole = MeasureWhole(film, input->nb_streams);
+    info.duration = whole->ends[static_cast<size_t>(info.id)];
+  }
+}
+
 // Where the streams truly end; nothing when the header is right about the main one.
 std::optional<Measured> CheckHeader(CInput& input, FilmInfo& film, double length) {
   const StreamInfo& main = MainStream(film);
@@ -163,7 +178,10 @@ std::optional<Measured> CheckHeader(CInput& input, FilmInfo& film, double length
   Measured measured = MeasureTail(input, film, told);
   const double end = measured.ends[static_cast<size_t>(main.id)];
   const bool doubted = MayLackIndex(input);
-  if (!doubted && std::abs(end - told) <= missing) return {};
+  if (!doubted && std::abs(end - told) <= missing) {
+    FindEarlyEnds(input, film, measured, told);
+    return {};
+  }
   if (end <= 0 || film.entersRoughly || doubted) measured = MeasureWhole(film, input->nb_streams);
   if (doubted && end > 0)
     film.entersRoughly = std::abs(end - measured.ends[static_cast<size_t>(main.id)]) > 0.1;
