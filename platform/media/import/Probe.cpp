@@ -8,6 +8,7 @@
 #include "media/import/Clock.h"
 #include "media/import/Extras.h"
 #include "media/import/Protection.h"
+#include "media/import/ToldSize.h"
 
 extern "C" {
 #include <libavutil/avstring.h>
@@ -130,6 +131,7 @@ Measured MeasureTail(CInput& input, const FilmInfo& film, double told) {
 // Of a film whose header promises more than its streams hold: is the file too short, or the header wrong?
 bool IsCutOff(CInput& input, const Measured& measured, double told) {
   if (std::ranges::max(measured.ends) + missing >= told) return false;
+  if (av_match_name("avi", input->iformat->name)) return false;  // tells wrong lengths, but true sizes
   if (!av_match_name("mov", input->iformat->name)) return true;
   // These list every packet, and those written in fragments claim any length.
   return std::any_of(input->streams, input->streams + input->nb_streams, [&](AVStream* stream) {
@@ -259,6 +261,8 @@ std::shared_ptr<const FilmInfo> Probe(const std::string& path) {
   ReadExtras(input.get(), *film);
   if (IsEncrypted(input, start + av_rescale_q(film->duration / 2, ticks, AV_TIME_BASE_Q)))
     Throw(e_MissingStream, path + " is encrypted");
+  const auto size = static_cast<double>(film->state.size);
+  film->cutOff |= length * (static_cast<double>(FindMissingEnd(input)) / size - 1) > missing;
   return film;
 }
 
