@@ -201,6 +201,38 @@ bool LacksDecoder(const AVFormatContext* file, const FilmInfo& film, AVMediaType
          std::any_of(file->streams, file->streams + file->nb_streams, isUnknown);
 }
 
+// Matroska tells hardly any. Sound keeps the rate of its middle all through a film, and pictures have what
+// that leaves of the file. Leaves the file somewhere.
+void FindBitRates(CInput& input, FilmInfo& film, int64_t middle) {
+  if (!av_match_name("matroska", film.format) || film.duration <= 0) return;
+  constexpr int64_t enough = 2 * ticksPerSecond;
+  std::vector<int64_t> bytes(input->nb_streams), lengths(input->nb_streams);
+  av_seek_frame(input.get(), -1, middle, AVSEEK_FLAG_BACKWARD);
+  const AVOwned<AVPacket> packet = Take(av_packet_alloc());
+  while (std::ranges::max(lengths) < enough && av_read_frame(input.get(), packet.get()) >= 0) {
+    const auto index = static_cast<size_t>(packet->stream_index);
+    if (index < bytes.size() && packet->duration > 0) {
+      bytes[index] += packet->size;
+      lengths[index] += av_rescale_q(packet->duration, input->streams[index]->time_base, ticks);
+    }
+    av_packet_unref(packet.get());
+  }
+  const auto rate = [](int64_t size, int64_t length) {
+    return length > 0 ? 8. * static_cast<double>(size) * ticksPerSecond / static_cast<double>(length) : 0;
+  };
+  double rest = rate(film.state.size, film.duration);
+  std::vector<StreamInfo*> pictures;
+  for (StreamInfo& info : film.streams) {
+    const auto index = static_cast<size_t>(info.id);
+    if (info.bitRate == 0 && info.type == stAudio)
+      info.bitRate = static_cast<unsigned>(rate(bytes[index], lengths[index]));
+    if (info.bitRate == 0 && info.type == stVideo) pictures.push_back(&info);
+    rest -= info.bitRate;
+  }
+  for (StreamInfo* info : pictures)
+    info->bitRate = static_cast<unsigned>(std::clamp(rest / double(pictures.size()), 0., double(UINT_MAX)));
+}
+
 std::shared_ptr<const FilmInfo> Probe(const std::string& path) {
   auto film = std::make_shared<FilmInfo>();
   film->path = path;
@@ -259,8 +291,9 @@ std::shared_ptr<const FilmInfo> Probe(const std::string& path) {
   for (StreamInfo& info : film->streams) info.duration = std::min(info.duration, longestFilm);
   film->duration = std::llround(std::min(length, longestFilm) * ticksPerSecond);
   ReadExtras(input.get(), *film);
-  if (IsEncrypted(input, start + av_rescale_q(film->duration / 2, ticks, AV_TIME_BASE_Q)))
-    Throw(e_MissingStream, path + " is encrypted");
+  const int64_t middle = start + av_rescale_q(film->duration / 2, ticks, AV_TIME_BASE_Q);
+  FindBitRates(input, *film, middle);
+  if (IsEncrypted(input, middle)) Throw(e_MissingStream, path + " is encrypted");
   const auto size = static_cast<double>(film->state.size);
   film->cutOff |= length * (static_cast<double>(FindMissingEnd(input)) / size - 1) > missing;
   return film;

@@ -48,6 +48,18 @@ TEST(Streams, EndEachAtItsOwnTime) {
   }
 }
 
+TEST(Streams, HaveTheirBitRatesInMatroskaToo) {
+  const std::string path =
+      MakeClip("rates.mkv",
+               "-f lavfi -i testsrc2=s=320x240:r=25:d=6 -f lavfi -i anoisesrc=d=6:r=48000"
+               " -c:v libx264 -c:a libopus -b:a 96k -vbr off");
+  const MovieInfo* movie = nullptr;
+  const Owned<IAVSource> source = OpenSource(path, &movie);
+  const double pictures = movie->streams[0].bitRate, sound = movie->streams[1].bitRate;
+  EXPECT_NEAR(sound, 96000, 5000);
+  EXPECT_NEAR(pictures + sound, double(std::filesystem::file_size(path)) * 8 / 6, 10000);
+}
+
 TEST(Streams, ComeInTheOrderOfTheirTimesFromASeek) {
   const Owned<IAVImporter> importer(Manager()->CreateImporterByFile(Film().c_str()));
   SMItemInfo items[] = {{0, stVideo, true},
