@@ -294,8 +294,7 @@ std::shared_ptr<const FilmInfo> Probe(const std::string& path) {
   const int64_t middle = start + av_rescale_q(film->duration / 2, ticks, AV_TIME_BASE_Q);
   FindBitRates(input, *film, middle);
   if (IsEncrypted(input, middle)) Throw(e_MissingStream, path + " is encrypted");
-  const auto size = static_cast<double>(film->state.size);
-  film->cutOff |= length * (static_cast<double>(FindMissingEnd(input)) / size - 1) > missing;
+  film->cutOff |= IsShorterThanTold(input, length);
   return film;
 }
 

@@ -32,29 +32,33 @@ int64_t EndOfRiff(AVIOContext* file, int64_t size) {
   return 0;
 }
 
-int64_t EndOfASF(AVIOContext* file) {
+// Programs that join and cut such files leave wrong sizes in them, so the length must agree.
+int64_t EndOfASF(AVIOContext* file, double length) {
   constexpr uint8_t properties[] = {0xA1, 0xDC, 0xAB, 0x8C, 0x47, 0xA9, 0xCF, 0x11,
                                     0x8E, 0xE4, 0x00, 0xC0, 0x0C, 0x20, 0x53, 0x65};
-  constexpr int toSize = 40, toFlags = 88, broadcast = 1;
+  constexpr int toSize = 40, toPlayTime = 64, broadcast = 1;
   std::array<uint8_t, 1 << 16> start{};
   avio_seek(file, 0, SEEK_SET);
   avio_read(file, start.data(), static_cast<int>(start.size()));
   const auto found = std::ranges::search(start, properties).begin() - start.begin();
-  if (found + toFlags >= static_cast<ptrdiff_t>(start.size())) return 0;
-  avio_seek(file, found + toFlags, SEEK_SET);
-  if (avio_rl32(file) & broadcast) return 0;
   avio_seek(file, found + toSize, SEEK_SET);
-  return static_cast<int64_t>(avio_rl64(file));
+  const auto size = static_cast<int64_t>(avio_rl64(file));
+  avio_seek(file, found + toPlayTime, SEEK_SET);
+  const double playTime = static_cast<double>(avio_rl64(file)) / ticksPerSecond;
+  avio_skip(file, 8);  // how long it takes to send
+  const double before = static_cast<double>(avio_rl64(file)) / 1000;
+  const bool told = !(avio_rl32(file) & broadcast) && found < static_cast<ptrdiff_t>(start.size());
+  return told && playTime - before > length + missingMs / 1000. ? size : 0;
 }
 
 }  // namespace
 
-int64_t FindMissingEnd(CInput& input) {
+bool IsShorterThanTold(CInput& input, double length) {
   const int64_t size = avio_size(input->pb);
   int64_t end = 0;
   if (av_match_name(input->iformat->name, "avi,wav")) end = EndOfRiff(input->pb, size);
-  if (av_match_name(input->iformat->name, "asf")) end = EndOfASF(input->pb);
-  return end > size ? end : 0;
+  if (av_match_name(input->iformat->name, "asf")) end = EndOfASF(input->pb, length);
+  return length * static_cast<double>(end - size) > missingMs / 1000. * static_cast<double>(size);
 }
 
 }  // namespace AVBased

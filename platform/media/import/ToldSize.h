@@ -4,8 +4,8 @@
 
 namespace AVBased {
 
-// How long an AVI, WAV or ASF file is by its own header, in bytes, when that is more than there is; else 0.
-// FFmpeg shortens such a film to what is left and says nothing. Leaves the file somewhere.
-int64_t FindMissingEnd(CInput& input);
+// Whether an AVI, WAV or ASF file tells of more bytes than it has: FFmpeg then shortens the film to what is
+// left, and says nothing. length: of that, in s. Leaves the file somewhere.
+bool IsShorterThanTold(CInput& input, double length);
 
 }  // namespace AVBased
