@@ -71,13 +71,17 @@ void ReadExtras(const AVFormatContext* file, FilmInfo& film) {
   ReadTimecode(file, film);
 }
 
+double TaggedLength(const AVStream* stream) {
+  int64_t tagged = 0;  // µs
+  av_parse_time(&tagged, Tag(stream->metadata, "DURATION", AV_DICT_IGNORE_SUFFIX), 1);
+  return static_cast<double>(tagged) / AV_TIME_BASE;
+}
+
 double LengthWithoutSubtitles(const AVFormatContext* file, const FilmInfo& film) {
   if (std::ranges::none_of(std::span(file->streams, file->nb_streams), IsSubtitle)) return 0;
   double length = 0;
   for (const StreamInfo& info : film.streams) {
-    int64_t tagged = 0;  // µs; Matroska has no other place for it
-    av_parse_time(&tagged, Tag(file->streams[info.id]->metadata, "DURATION", AV_DICT_IGNORE_SUFFIX), 1);
-    const double end = info.duration > 0 ? info.duration : static_cast<double>(tagged) / AV_TIME_BASE;
+    const double end = info.duration > 0 ? info.duration : TaggedLength(file->streams[info.id]);
     if (end <= 0) return 0;
     length = std::max(length, end);
   }

@@ -8,6 +8,7 @@
 #include "media/import/Clock.h"
 #include "media/import/Extras.h"
 #include "media/import/Protection.h"
+#include "media/import/ToldSize.h"
 
 extern "C" {
 #include <libavutil/avstring.h>
@@ -130,6 +131,7 @@ Measured MeasureTail(CInput& input, const FilmInfo& film, double told) {
 // Of a film whose header promises more than its streams hold: is the file too short, or the header wrong?
 bool IsCutOff(CInput& input, const Measured& measured, double told) {
   if (std::ranges::max(measured.ends) + missing >= told) return false;
+  if (av_match_name("avi", input->iformat->name)) return false;  // tells wrong lengths, but true sizes
   if (!av_match_name("mov", input->iformat->name)) return true;
   // These list every packet, and those written in fragments claim any length.
   return std::any_of(input->streams, input->streams + input->nb_streams, [&](AVStream* stream) {
@@ -156,6 +158,21 @@ bool MayLackIndex(CInput& input) {
   return list < 0 || avio_seek(bytes, list + 8, SEEK_SET) < 0 || avio_rb64(bytes) != partList;
 }
 
+// Some files tell how long they are, but not each stream, or the same of each. One that doesn't reach the end
+// has a length of its own.
+void FindEarlyEnds(const CInput& input, FilmInfo& film, const Measured& tail, double told) {
+  std::optional<Measured> whole;
+  for (StreamInfo& info : film.streams) {
+    const double end = tail.ends[static_cast<size_t>(info.id)];
+    const bool known = info.duration > 0 && info.duration + missing < told;
+    if (known || end + missing >= told) continue;
+    info.duration = end > 0 ? end : TaggedLength(input->streams[info.id]);
+    if (info.duration > 0) continue;
+    if (!whole) whole = MeasureWhole(film, input->nb_streams);
+    info.duration = whole->ends[static_cast<size_t>(info.id)];
+  }
+}
+
 // Where the streams truly end; nothing when the header is right about the main one.
 std::optional<Measured> CheckHeader(CInput& input, FilmInfo& film, double length) {
   const StreamInfo& main = MainStream(film);
@@ -163,7 +180,10 @@ std::optional<Measured> CheckHeader(CInput& input, FilmInfo& film, double length
   Measured measured = MeasureTail(input, film, told);
   const double end = measured.ends[static_cast<size_t>(main.id)];
   const bool doubted = MayLackIndex(input);
-  if (!doubted && std::abs(end - told) <= missing) return {};
+  if (!doubted && std::abs(end - told) <= missing) {
+    FindEarlyEnds(input, film, measured, told);
+    return {};
+  }
   if (end <= 0 || film.entersRoughly || doubted) measured = MeasureWhole(film, input->nb_streams);
   if (doubted && end > 0)
     film.entersRoughly = std::abs(end - measured.ends[static_cast<size_t>(main.id)]) > 0.1;
@@ -179,6 +199,38 @@ bool LacksDecoder(const AVFormatContext* file, const FilmInfo& film, AVMediaType
   };
   return std::ranges::none_of(film.streams, [&](const StreamInfo& info) { return info.type == known; }) &&
          std::any_of(file->streams, file->streams + file->nb_streams, isUnknown);
+}
+
+// Matroska tells hardly any. Sound keeps the rate of its middle all through a film, and pictures have what
+// that leaves of the file. Leaves the file somewhere.
+void FindBitRates(CInput& input, FilmInfo& film, int64_t middle) {
+  if (!av_match_name("matroska", film.format) || film.duration <= 0) return;
+  constexpr int64_t enough = 2 * ticksPerSecond;
+  std::vector<int64_t> bytes(input->nb_streams), lengths(input->nb_streams);
+  av_seek_frame(input.get(), -1, middle, AVSEEK_FLAG_BACKWARD);
+  const AVOwned<AVPacket> packet = Take(av_packet_alloc());
+  while (std::ranges::max(lengths) < enough && av_read_frame(input.get(), packet.get()) >= 0) {
+    const auto index = static_cast<size_t>(packet->stream_index);
+    if (index < bytes.size() && packet->duration > 0) {
+      bytes[index] += packet->size;
+      lengths[index] += av_rescale_q(packet->duration, input->streams[index]->time_base, ticks);
+    }
+    av_packet_unref(packet.get());
+  }
+  const auto rate = [](int64_t size, int64_t length) {
+    return length > 0 ? 8. * static_cast<double>(size) * ticksPerSecond / static_cast<double>(length) : 0;
+  };
+  double rest = rate(film.state.size, film.duration);
+  std::vector<StreamInfo*> pictures;
+  for (StreamInfo& info : film.streams) {
+    const auto index = static_cast<size_t>(info.id);
+    if (info.bitRate == 0 && info.type == stAudio)
+      info.bitRate = static_cast<unsigned>(rate(bytes[index], lengths[index]));
+    if (info.bitRate == 0 && info.type == stVideo) pictures.push_back(&info);
+    rest -= info.bitRate;
+  }
+  for (StreamInfo* info : pictures)
+    info->bitRate = static_cast<unsigned>(std::clamp(rest / double(pictures.size()), 0., double(UINT_MAX)));
 }
 
 std::shared_ptr<const FilmInfo> Probe(const std::string& path) {
@@ -239,8 +291,10 @@ std::shared_ptr<const FilmInfo> Probe(const std::string& path) {
   for (StreamInfo& info : film->streams) info.duration = std::min(info.duration, longestFilm);
   film->duration = std::llround(std::min(length, longestFilm) * ticksPerSecond);
   ReadExtras(input.get(), *film);
-  if (IsEncrypted(input, start + av_rescale_q(film->duration / 2, ticks, AV_TIME_BASE_Q)))
-    Throw(e_MissingStream, path + " is encrypted");
+  const int64_t middle = start + av_rescale_q(film->duration / 2, ticks, AV_TIME_BASE_Q);
+  FindBitRates(input, *film, middle);
+  if (IsEncrypted(input, middle)) Throw(e_MissingStream, path + " is encrypted");
+  film->cutOff |= IsShorterThanTold(input, length);
   return film;
 }
 

@@ -128,7 +128,7 @@ TEST(FFImporter, DeliversTheKindThatIsAskedFor) {
 
 TEST(FFImporter, CutOffFilmsLastAsLongAsWhatIsLeftAndSaySo) {
   const std::string arguments = "-f lavfi -i testsrc2=s=160x120:r=25:d=8 -c:v libx264 ";
-  for (const char* name : {"whole.mp4", "whole.mkv", "whole.flv", "whole.mxf"}) {
+  for (const char* name : {"whole.mp4", "whole.mkv", "whole.flv", "whole.mxf", "whole.avi", "whole.wmv"}) {
     const std::string whole =
         MakeClip(name, arguments + (name[6] == 'm' && name[7] == 'p' ? "-movflags faststart" : ""));
     const std::string cut = Copy(whole, std::string("cut-") + name, std::filesystem::file_size(whole) / 2);
@@ -143,6 +143,31 @@ TEST(FFImporter, CutOffFilmsLastAsLongAsWhatIsLeftAndSaySo) {
       EXPECT_EQ(more->GetText("is_incomplete") != nullptr, path == cut) << path;
     }
   }
+}
+
+TEST(FFImporter, WhatIsWholeIsSoWhateverItsHeaderTells) {
+  const auto isIncomplete = [](const std::string& path) {
+    const Owned<IAVImporter> importer(Manager()->CreateImporterByFile(path.c_str()));
+    EXPECT_TRUE(importer) << GetKavroException()->GetExceptionMsg();
+    auto* more = static_cast<IMovieInfoExt*>(importer->GetInterface("IMovieInfoExt"));
+    return more->GetText("is_incomplete") != nullptr;
+  };
+  const auto change = [](const std::string& path, const char* chunk, int offset, uint32_t value) {
+    const std::string changed = Copy(path, "changed-" + std::to_string(value) + path.substr(path.rfind('.')),
+                                     std::filesystem::file_size(path));
+    std::fstream file(changed, std::ios::in | std::ios::out | std::ios::binary);
+    std::string start(4096, '\0');
+    file.read(start.data(), 4096);
+    file.seekp(static_cast<std::streamoff>(start.find(chunk)) + offset);
+    file.write(reinterpret_cast<const char*>(&value), 4);
+    return changed;
+  };
+  const std::string song = MakeClip("whole.wav", "-f lavfi -i sine=d=8"),
+                    film = MakeClip("camera-8.avi", "-f lavfi -i testsrc2=s=160x120:r=25:d=8 -c:v mjpeg");
+  EXPECT_TRUE(isIncomplete(Copy(song, "cut.wav", std::filesystem::file_size(song) / 2)));
+  for (const uint32_t size : {0u, 0xFFFFFFFFu}) EXPECT_FALSE(isIncomplete(change(song, "data", 4, size)));
+  constexpr int frames = 40;  // of the stream's header
+  for (const uint32_t count : {0u, 100'000u}) EXPECT_FALSE(isIncomplete(change(film, "strh", frames, count)));
 }
 
 TEST(FFImporter, RefusesWhatIsNoFilmOrLeadsElsewhere) {

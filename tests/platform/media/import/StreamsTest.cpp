@@ -30,6 +30,36 @@ TEST(Streams, SubtitlesAreListedAndDoNotLengthenTheFilm) {
   EXPECT_NEAR(source->GetDuration(), 4000, 50);
 }
 
+TEST(Streams, EndEachAtItsOwnTime) {
+  for (const char* name : {"short-second.mkv", "short-second.wmv"}) {
+    const Owned<IAVImporter> importer(Manager()->CreateImporterByFile(
+        MakeClip(name,
+                 "-f lavfi -i testsrc=s=160x120:r=25:d=12 -f lavfi -i testsrc=s=160x120:r=25:d=5 "
+                 "-map 0 -map 1")
+            .c_str()));
+    ASSERT_TRUE(importer) << GetKavroException()->GetExceptionMsg();
+    EXPECT_NEAR(importer->GetMovieInfo(0)->streams[1].duration, 5, 0.1) << name;
+    const Owned<IAVSource> source(importer->CreateRawSource(0, 1, noStream));
+    IRawAudioFrame* audio;
+    IRawVideoFrame* video;
+    while (source->ReadFrame(&audio, &video, nullptr, dtVideo)) {
+    }
+    EXPECT_TRUE(source->Eof()) << GetKavroException()->GetExceptionMsg();
+  }
+}
+
+TEST(Streams, HaveTheirBitRatesInMatroskaToo) {
+  const std::string path =
+      MakeClip("rates.mkv",
+               "-f lavfi -i testsrc2=s=320x240:r=25:d=6 -f lavfi -i anoisesrc=d=6:r=48000"
+               " -c:v libx264 -c:a libopus -b:a 96k -vbr off");
+  const MovieInfo* movie = nullptr;
+  const Owned<IAVSource> source = OpenSource(path, &movie);
+  const double pictures = movie->streams[0].bitRate, sound = movie->streams[1].bitRate;
+  EXPECT_NEAR(sound, 96000, 5000);
+  EXPECT_NEAR(pictures + sound, double(std::filesystem::file_size(path)) * 8 / 6, 10000);
+}
+
 TEST(Streams, ComeInTheOrderOfTheirTimesFromASeek) {
   const Owned<IAVImporter> importer(Manager()->CreateImporterByFile(Film().c_str()));
   SMItemInfo items[] = {{0, stVideo, true},
