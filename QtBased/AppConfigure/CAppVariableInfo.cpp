@@ -85,6 +85,7 @@ void CAppVariableInfo::Sync() {
     const bool isBool = entry->typeId() == QMetaType::Bool;
     file.setValue(entry.key(), isBool ? QVariant(entry->toString()) : *entry);
   }
+  file.sync();  // the session may end while the keyring takes its time
   SaveAccessKey(file);
 }
 
