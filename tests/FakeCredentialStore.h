@@ -1,5 +1,6 @@
 #pragma once
 
+#include <future>
 #include <map>
 
 #include "platform/ICredentialStore.h"
@@ -9,6 +10,7 @@
 struct FakeCredentialStore final : ICredentialStore {
   CredResult Read(const char* name, std::string& value) override {
     ++calls;
+    if (silence.valid()) silence.wait();
     if (locked) return CredResult::Unavailable;
     const auto found = items.find(name);
     if (found == items.end()) return CredResult::Absent;
@@ -29,6 +31,7 @@ struct FakeCredentialStore final : ICredentialStore {
 
   std::map<std::string, std::string> items;
   bool locked = false;
+  std::shared_future<void> silence;  // it answers when that has ended
   int calls = 0;
 };
 

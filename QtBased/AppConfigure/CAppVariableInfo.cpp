@@ -85,17 +85,19 @@ void CAppVariableInfo::Sync() {
     const bool isBool = entry->typeId() == QMetaType::Bool;
     file.setValue(entry.key(), isBool ? QVariant(entry->toString()) : *entry);
   }
+  file.sync();  // the session may end while the keyring takes its time
   SaveAccessKey(file);
 }
 
 // The media access key is a secret: the credential store keeps it, never the settings file. Only a file from
 // an older version may still hold one in the clear, until the store has taken it.
-std::shared_future<std::string> CAppVariableInfo::AskForAccessKey() {
+std::shared_future<CAppVariableInfo::KeyringAnswer> CAppVariableInfo::AskForAccessKey() {
   if (m_keyringAnswer.valid()) return m_keyringAnswer;
-  std::packaged_task<std::string()> ask([product = QCoreApplication::organizationName().toStdString()] {
+  std::packaged_task<KeyringAnswer()> ask([product = QCoreApplication::organizationName().toStdString()] {
     const Owned<ICredentialStore> store(CreateCredentialStore(product.c_str()));
-    std::string key;
-    return store && store->Read(STR_APPVARINFO_TIVO_MEDIA_ACCESS_KEY, key) == CredResult::Found ? key : "";
+    KeyringAnswer answer{CredResult::Unavailable, {}};
+    if (store) answer.result = store->Read(STR_APPVARINFO_TIVO_MEDIA_ACCESS_KEY, answer.key);
+    return answer;
   });
   m_keyringAnswer = ask.get_future();
   std::thread(std::move(ask)).detach();  // a password that nobody types must not keep the program from ending
@@ -104,7 +106,7 @@ std::shared_future<std::string> CAppVariableInfo::AskForAccessKey() {
 
 void CAppVariableInfo::LoadAccessKey() {
   if (m_credentials) return;
-  m_keptAccessKey = QString::fromStdString(AskForAccessKey().get());
+  m_keptAccessKey = QString::fromStdString(AskForAccessKey().get().key);
   m_credentials.reset(CreateCredentialStore(QCoreApplication::organizationName().toUtf8()));
   if (!m_keptAccessKey.isEmpty()) m_mapVarInfos[STR_APPVARINFO_TIVO_MEDIA_ACCESS_KEY] = m_keptAccessKey;
 }

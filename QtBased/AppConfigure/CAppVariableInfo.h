@@ -32,7 +32,11 @@ class CAppVariableInfo {
 
   // The media access key lies in the keyring, which may take its time and ask for a password. This has it
   // asked on a thread of its own, once. When the answer is there, reading that setting doesn't wait.
-  std::shared_future<std::string> AskForAccessKey();
+  struct KeyringAnswer {
+    CredResult result;  // Unavailable: a new key will hardly be kept
+    std::string key;
+  };
+  std::shared_future<KeyringAnswer> AskForAccessKey();
 
   bool Reset(const QString& key);  // false: it has no default. Throws like GetInfoValue
   void ResetAll();
@@ -59,7 +63,7 @@ class CAppVariableInfo {
   QMap<QString, QVariant> m_mapDefaultInfos;
   QMap<QString, QVariant> m_mapVarInfos;
 
-  std::shared_future<std::string> m_keyringAnswer;
+  std::shared_future<KeyringAnswer> m_keyringAnswer;
   Owned<ICredentialStore> m_credentials;
   QString m_keptAccessKey;  // what the credential store is known to hold
 };

@@ -2,6 +2,7 @@
 
 #include <QColorDialog>
 #include <QDebug>
+#include <QEvent>
 #include <QPixmap>
 #include <QSignalBlocker>
 
@@ -30,7 +31,15 @@ void ColorListEditor::populateList() {
                                                            {"Dark gray", Qt::darkGray},
                                                            {"Light gray", Qt::lightGray}};
   for (const auto& [name, color] : named) insertColor(count(), name, color);
-  addItem(tr("More ...", "更多 ..."));
+  addItem("");
+  Retranslate();
+}
+
+void ColorListEditor::Retranslate() { setItemText(count() - 1, tr("More ...", "更多 ...")); }
+
+void ColorListEditor::changeEvent(QEvent* event) {
+  if (event->type() == QEvent::LanguageChange) Retranslate();
+  QComboBox::changeEvent(event);
 }
 
 void ColorListEditor::insertColor(int index, const QString& text, const QColor& color) {

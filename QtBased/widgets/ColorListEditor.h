@@ -16,11 +16,15 @@ class ColorListEditor : public QComboBox {
   QColor color() const;
   void setColor(QColor color);
 
+ protected:
+  void changeEvent(QEvent* event) override;
+
  private slots:
   void on_currentIndexChanged(int index);
 
  private:
   void populateList();
+  void Retranslate();
   void insertColor(int index, const QString& text, const QColor& color);
   void insertCustomColor(const QColor& color);
   int indexOf(const QColor& color) const;  // -1: no entry holds it

@@ -89,27 +89,8 @@ void VBaseDialog::resizeEvent(QResizeEvent* event) {
 }
 
 void VBaseDialog::changeEvent(QEvent* event) {
-  if (event->type() == QEvent::WindowStateChange) {
-    placeEdges();
-    if (isModal() && parentWidget()) minimizeWith(parentWidget()->window(), isMinimized());
-  }
+  if (event->type() == QEvent::WindowStateChange) placeEdges();
   VFloatingDialog::changeEvent(event);
-}
-
-// A modal dialog and its owner are minimised and come back together, whichever of them the user calls: one
-// without the other could not be used.
-void VBaseDialog::minimizeWith(QWidget* other, bool minimized) {
-  if (other->isMinimized() == minimized) return;
-  if (minimized) other->installEventFilter(this);
-  other->setWindowState(other->windowState().setFlag(Qt::WindowMinimized, minimized));
-}
-
-bool VBaseDialog::eventFilter(QObject* owner, QEvent* event) {
-  if (event->type() == QEvent::WindowStateChange && !static_cast<QWidget*>(owner)->isMinimized()) {
-    owner->removeEventFilter(this);
-    minimizeWith(this, false);
-  }
-  return VFloatingDialog::eventFilter(owner, event);
 }
 
 void VBaseDialog::placeEdges() {

@@ -4,7 +4,7 @@
 #include "QtBased/windows/VFloatingDialog.h"
 
 // A dialog with a title bar of its own, and below it a content widget for a form. It is moved by its title
-// bar and resized by its edges. While it is modal, minimising it takes its parent's window along.
+// bar and resized by its edges. While it is modal, it is minimised together with its parent's window.
 //
 // A form is set up on getContentWidget(), so the derived dialog connects its slots itself:
 //   ui->setupUi(getContentWidget());
@@ -29,10 +29,8 @@ class VBaseDialog : public VFloatingDialog {
   void resizeEvent(QResizeEvent* event) override;
   void changeEvent(QEvent* event) override;
   void keyPressEvent(QKeyEvent* event) override;
-  bool eventFilter(QObject* owner, QEvent* event) override;
 
  private:
-  void minimizeWith(QWidget* other, bool minimized);
   void placeEdges();
 
   VBaseTitleBar* titleBar_;

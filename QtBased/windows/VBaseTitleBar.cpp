@@ -3,6 +3,7 @@
 #include <QHBoxLayout>
 #include <QMouseEvent>
 #include <QWindow>
+#include <utility>
 
 VBaseTitleBar::VBaseTitleBar(QWidget* window) : QFrame(window), title_(new QLabel(this)) {
   setObjectName("wTitleBar");
@@ -14,7 +15,7 @@ VBaseTitleBar::VBaseTitleBar(QWidget* window) : QFrame(window), title_(new QLabe
   minimize_ = addButton("btnMinimize");
   maximize_ = addButton("btnMaximize");
   close_ = addButton("btnClose");
-  connect(minimize_, &QToolButton::clicked, window, &QWidget::showMinimized);
+  connect(minimize_, &QToolButton::clicked, this, &VBaseTitleBar::minimize);
   connect(maximize_, &QToolButton::clicked, this, &VBaseTitleBar::toggleMaximized);
   connect(close_, &QToolButton::clicked, window, &QWidget::close);
   ReTranslate();
@@ -41,6 +42,13 @@ void VBaseTitleBar::setOnlyCloseButton(bool only) {
   maximize_->setHidden(only);
 }
 
+// Behind a modal dialog nothing can be used. The window system hides it with its owner, and brings it back.
+void VBaseTitleBar::minimize() {
+  QWidget* owner = window();
+  while (owner->isModal() && owner->parentWidget()) owner = owner->parentWidget()->window();
+  owner->showMinimized();
+}
+
 void VBaseTitleBar::toggleMaximized() {
   if (maximize_->isHidden()) return;
   if (window()->isMaximized())
@@ -49,9 +57,16 @@ void VBaseTitleBar::toggleMaximized() {
     window()->showMaximized();
 }
 
-// Not on the press: the window system takes the pointer over, and a double click would never arrive.
+void VBaseTitleBar::mousePressEvent(QMouseEvent* event) {
+  QFrame::mousePressEvent(event);
+  grabbed_ = event->button() == Qt::LeftButton;
+}
+
+// Not on the press: the window system takes the pointer over, and a double click would never arrive. Once a
+// press: its release never arrives either, and the window would stick to the pointer.
 void VBaseTitleBar::mouseMoveEvent(QMouseEvent* event) {
-  if (event->buttons() & Qt::LeftButton) window()->windowHandle()->startSystemMove();
+  if (event->buttons() & Qt::LeftButton && std::exchange(grabbed_, false))
+    window()->windowHandle()->startSystemMove();
 }
 
 void VBaseTitleBar::mouseDoubleClickEvent(QMouseEvent* event) {

@@ -18,13 +18,16 @@ class VBaseTitleBar : public QFrame {
   void ReTranslate();
 
  protected:
+  void mousePressEvent(QMouseEvent* event) override;
   void mouseMoveEvent(QMouseEvent* event) override;
   void mouseDoubleClickEvent(QMouseEvent* event) override;
 
  private:
   QToolButton* addButton(const char* name);
+  void minimize();
   void toggleMaximized();
 
   QLabel* title_;
   QToolButton *minimize_, *maximize_, *close_;
+  bool grabbed_ = false;
 };

@@ -34,13 +34,22 @@ void VFloatingDialog::showEvent(QShowEvent* event) {
   frame_->setAutoFillBackground(!frame_->testAttribute(Qt::WA_StyledBackground));
   cutCorners();
   QDialog::showEvent(event);
-  if (!event->spontaneous()) takePlace();
+  if (!event->spontaneous()) {
+    restoreOwners();
+    takePlace();
+  }
   place_ = pos();
 }
 
 void VFloatingDialog::FitContent() {
   SettleLayouts(this);
   adjustSize();
+}
+
+// Whoever answers a question goes on in the window behind it, which may have been minimised.
+void VFloatingDialog::restoreOwners() {
+  for (QWidget* owner = parentWidget(); owner; owner = owner->parentWidget())
+    if (owner->isMinimized()) owner->setWindowState(owner->windowState() & ~Qt::WindowMinimized);
 }
 
 // Each time anew: its size may have changed, and QDialog would leave room for a frame that it doesn't have.

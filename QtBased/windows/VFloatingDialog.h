@@ -27,6 +27,7 @@ class VFloatingDialog : public QDialog {
   void changeEvent(QEvent* event) override;
 
  private:
+  void restoreOwners();
   void takePlace();
   void cutCorners();
 

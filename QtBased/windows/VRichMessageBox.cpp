@@ -128,26 +128,21 @@ void VRichMessageBox::setIcon(QMessageBox::Icon icon) {
 
 void VRichMessageBox::SetStandardButtons(QDialogButtonBox::StandardButtons buttons) {
   buttons_->setStandardButtons(buttons);
-  orderButtons();
+  // "No" stands at the right, where a hand finds the answer that does no harm, even if "Yes" is the main one.
+  const bool asks = buttons & QDialogButtonBox::No;
+  buttons_->ensurePolished();  // it asks for the order only when its style changes after that
+  buttons_->setStyleSheet(
+      QString("button-layout:%1").arg(asks ? QDialogButtonBox::WinLayout : QDialogButtonBox::GnomeLayout));
 }
 
 void VRichMessageBox::SetDefaultButton(QDialogButtonBox::StandardButton which) {
   if (QPushButton* chosen = button(which)) chosen->setDefault(true);
-  orderButtons();
 }
 
 QPushButton* VRichMessageBox::defaultButton() const {
   const auto all = buttons_->findChildren<QPushButton*>();
   const auto it = std::find_if(all.begin(), all.end(), [](QPushButton* b) { return b->isDefault(); });
   return it != all.end() ? *it : all.value(0);
-}
-
-// The main button stands at the right, whichever answer it gives.
-void VRichMessageBox::orderButtons() {
-  const QPushButton* main = defaultButton();
-  const bool accepting = !main || accepts(buttons_->buttonRole(const_cast<QPushButton*>(main)));
-  buttons_->setStyleSheet(QString("button-layout:%1")
-                              .arg(accepting ? QDialogButtonBox::GnomeLayout : QDialogButtonBox::WinLayout));
 }
 
 void VRichMessageBox::SetCaption(QString text) {

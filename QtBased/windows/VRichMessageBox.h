@@ -46,7 +46,6 @@ class VRichMessageBox : public VBaseDialog {
 
  private:
   void fit();
-  void orderButtons();
   QPushButton* defaultButton() const;
 
   QLabel *icon_, *caption_;

@@ -8,6 +8,8 @@
 void SetUpDiscLabel(QLineEdit* field, QToolButton* tip) {
   static const QRegularExpression label("[A-Za-z_0-9 <>]{0,32}");
   field->setValidator(new QRegularExpressionValidator(label, field));
-  QObject::connect(tip, &QToolButton::clicked, tip,
-                   [=] { QToolTip::showText(tip->mapToGlobal(QPoint()), tip->toolTip(), tip); });
+  // Below the button: a tip under the pointer hides at once.
+  QObject::connect(tip, &QToolButton::clicked, tip, [=] {
+    QToolTip::showText(tip->mapToGlobal(tip->rect().bottomLeft()), tip->toolTip(), tip);
+  });
 }

@@ -2,6 +2,7 @@
 
 #include <QDir>
 #include <QFileDialog>
+#include <QShowEvent>
 
 #include "Components/DiscLabel.h"
 #include "Components/disc_burn_utility.h"
@@ -29,7 +30,7 @@ VRZBurnSettingDlg::~VRZBurnSettingDlg() = default;
 
 void VRZBurnSettingDlg::showEvent(QShowEvent* event) {
   QDialog::showEvent(event);
-  m_burners->refreshBurner();
+  if (!event->spontaneous()) m_burners->refreshBurner();  // back from being minimised, the chosen drive stays
 }
 
 // ---- The source

@@ -9,7 +9,7 @@ VRZOutputCompleteDlg::VRZOutputCompleteDlg(QWidget* parent)
     : VBaseDialog(parent), m_ui(new Ui_VRZOutputCompleteDlg) {
   m_ui->setupUi(getContentWidget());
   QMetaObject::connectSlotsByName(this);
-  setWindowTitle(getContentWidget()->windowTitle());
+  Retranslate();
 }
 
 VRZOutputCompleteDlg::~VRZOutputCompleteDlg() = default;
@@ -38,4 +38,14 @@ void VRZOutputCompleteDlg::on_btnLoadProject_clicked() {
   const QString file = QFileDialog::getOpenFileName(this, tr("Load Project", "载入项目"), "",
                                                     tr("Project file(*.prz)", "项目文件(*.prz)"));
   if (!file.isEmpty()) emit signal_LoadProject(file);
+}
+
+bool VRZOutputCompleteDlg::event(QEvent* event) {
+  if (event->type() == QEvent::LanguageChange) Retranslate();
+  return VBaseDialog::event(event);
+}
+
+void VRZOutputCompleteDlg::Retranslate() {
+  m_ui->retranslateUi(getContentWidget());
+  setWindowTitle(getContentWidget()->windowTitle());
 }

@@ -21,6 +21,9 @@ class VRZOutputCompleteDlg final : public VBaseDialog {
   void signal_SaveProject();
   void signal_LoadProject(QString file);
 
+ protected:
+  bool event(QEvent* event) override;
+
  private slots:
   void on_btnNewProject_clicked();
   void on_btnSaveProject_clicked();
@@ -29,6 +32,8 @@ class VRZOutputCompleteDlg final : public VBaseDialog {
   void on_btnOpenPath_clicked();
 
  private:
+  void Retranslate();
+
   const std::unique_ptr<Ui_VRZOutputCompleteDlg> m_ui;
   QString m_outputPath;
 };

@@ -3,6 +3,7 @@
 #include <QDir>
 #include <QFileDialog>
 #include <QScrollBar>
+#include <QShowEvent>
 
 #include "Components/CRZBurnDiscInfo.h"
 #include "Components/DiscLabel.h"
@@ -73,7 +74,7 @@ void VRZOutputSettingPageWidget::enableOutput() {
 
 void VRZOutputSettingPageWidget::showEvent(QShowEvent* event) {
   QWidget::showEvent(event);
-  refreshBurner();
+  if (!event->spontaneous()) refreshBurner();  // back from being minimised, the chosen drive stays
   m_estimate->ShowQuality();
   Retranslate();
   // In a low window the settings scroll, but never sideways.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QTimer>
 #include <memory>
 
 #include "PreferenceWidget/VRZPreferencePageWidget.h"
@@ -20,6 +21,9 @@ class VRZPreferenceTivo final : public VRZPreferencePageWidget {
   QString GetPageName() const override { return tr("Tivo", "Tivo"); }
 
  private:
+  void ShowKey();
+
   const std::unique_ptr<Ui_VRZPreferenceTivo> m_ui;
   AVBased::IAVManager* const m_manager;
+  QTimer m_poll;  // runs until the keyring has answered
 };

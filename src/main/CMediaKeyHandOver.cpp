@@ -1,7 +1,6 @@
 #include "main/CMediaKeyHandOver.h"
 
 #include "QtBased/AppConfigure/AppConfigKeys.h"
-#include "QtBased/AppConfigure/CAppVariableInfo.h"
 
 using namespace std::chrono_literals;
 

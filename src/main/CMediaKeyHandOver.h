@@ -1,8 +1,8 @@
 #pragma once
 
 #include <QTimer>
-#include <future>
 
+#include "QtBased/AppConfigure/CAppVariableInfo.h"
 #include "platform/IAVManager.h"
 
 // Gives the AV manager the user's media access key as soon as the keyring has answered. The window doesn't
@@ -13,6 +13,6 @@ class CMediaKeyHandOver {
   ~CMediaKeyHandOver();
 
  private:
-  const std::shared_future<std::string> m_answer;
+  const std::shared_future<CAppVariableInfo::KeyringAnswer> m_answer;
   QTimer m_poll;
 };

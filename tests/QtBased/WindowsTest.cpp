@@ -52,6 +52,15 @@ TEST(VRichMessageBox, AnswersByButtonKeyAndCross) {
   }
 }
 
+TEST(VRichMessageBox, YesAndNoKeepTheirPlaces) {
+  for (const auto main : {Buttons::Yes, Buttons::No}) {
+    VRichMessageBox box(nullptr, Buttons::Yes | Buttons::No);
+    box.SetDefaultButton(main);
+    box.show();
+    EXPECT_LT(box.button(Buttons::Yes)->x(), box.button(Buttons::No)->x());
+  }
+}
+
 TEST(VRichMessageBox, GrowsWithItsText) {
   VRichMessageBox box;
   box.SetCaption("Short.");

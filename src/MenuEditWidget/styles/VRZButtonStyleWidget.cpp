@@ -1,5 +1,7 @@
 #include "MenuEditWidget/styles/VRZButtonStyleWidget.h"
 
+#include <QShowEvent>
+
 #include "Components/ScreenPicture.h"
 
 e_ButtonClass VRZButtonStyleItem::GetBtnClass() const {
@@ -59,7 +61,7 @@ void VRZButtonStyleWidget::refreshButtonView() {
 
 void VRZButtonStyleWidget::showEvent(QShowEvent* event) {
   VStyleStrip::showEvent(event);
-  refreshButtonView();
+  if (!event->spontaneous()) refreshButtonView();  // back from being minimised, it stands as it was left
 }
 
 void VRZButtonStyleWidget::slot_itemDoubleClicked(QTableWidgetItem* cell) {

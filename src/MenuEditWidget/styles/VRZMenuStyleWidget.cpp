@@ -1,6 +1,7 @@
 #include "MenuEditWidget/styles/VRZMenuStyleWidget.h"
 
 #include <QPainter>
+#include <QShowEvent>
 
 #include "Components/ScreenPicture.h"
 #include "KavroBased/service/Exception.h"
@@ -46,6 +47,7 @@ VRZMenuStyleWidget::VRZMenuStyleWidget(QWidget* parent)
 
 void VRZMenuStyleWidget::showEvent(QShowEvent* event) {
   VStyleStrip::showEvent(event);
+  if (event->spontaneous()) return;  // back from being minimised, it stands as it was left
   emit signal_queryStyleList();
   emit signal_queryEnableMenuState(m_menusOn);
   m_current = nullptr;

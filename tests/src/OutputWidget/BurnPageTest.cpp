@@ -3,6 +3,8 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QDir>
+#include <QFileDialog>
+#include <QLineEdit>
 #include <QRadioButton>
 #include <QSignalSpy>
 #include <QTemporaryDir>
@@ -13,6 +15,8 @@
 #include "ProjectMgr/CRZOutputMgr.h"
 #include "QtBased/DevUtils/Paths.h"
 #include "User.h"
+#include "src/Browser.h"
+#include "src/walk/Person.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -77,6 +81,21 @@ TEST_F(BurnPage, ShowsAndKeepsTheChoices) {
   EXPECT_TRUE(Control<QToolButton>("btnOutput")->isEnabled());
 }
 
+TEST_F(BurnPage, WritesWhereBrowseLedAndShowsThatFolder) {
+  const QString chosen = folder.filePath("Discs");
+  QDir().mkdir(chosen);
+  Person::Uses<QFileDialog>([&] { Person::Clicks(&page, "btnBrowse"); },
+                            [&](QFileDialog* folders) {
+                              Person::Clicks(folders, "fileNameEdit");
+                              Person::Types(chosen + "\n");
+                            });
+  EXPECT_EQ(output.GetOutputPath(), chosen);
+  EXPECT_EQ(Control<QLineEdit>("edtOutputPath")->text(), chosen);
+  Browser browser;
+  Person::Clicks(&page, "btnOpenPath");
+  EXPECT_THAT(browser.pages, ElementsAre(QUrl::fromLocalFile(chosen)));
+}
+
 TEST_F(BurnPage, BeginsOnlyWhereThereIsRoom) {
   const auto tooLarge = StartsWith("Estimate output size larger than the DVD9 standard");
   EXPECT_THAT(Hears(), ElementsAre());
@@ -114,6 +133,7 @@ TEST_F(BurnPage, TakesTheDriveWhoseDiscWasChecked) {
   page.show();
   EXPECT_TRUE(target->isEnabled());
   Control<QComboBox>("cbxBurner")->setCurrentIndex(1);
+  ComesBackFromTheTaskBar(&page);
   EXPECT_THAT(Hears({Yes}), ElementsAre(HasSubstr("output size:1000.00 KB,disc size:1000.00 KB")));
   EXPECT_TRUE(output.GetEnableDisc());
   EXPECT_EQ(output.GetCDRomPath(), "/dev/sr1");

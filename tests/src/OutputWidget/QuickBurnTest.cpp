@@ -2,12 +2,14 @@
 
 #include <QComboBox>
 #include <QFile>
+#include <QFileDialog>
 #include <QLineEdit>
 #include <QRadioButton>
 #include <QSignalSpy>
 #include <QTemporaryDir>
 #include <QTest>
 #include <QToolButton>
+#include <QToolTip>
 
 #include "FakeBurners.h"
 #include "KavroBased/service/Guard.h"
@@ -15,6 +17,7 @@
 #include "OutputWidget/VRZBurnSettingDlg.h"
 #include "ProjectMgr/CBurnDeviceMonitor.h"
 #include "User.h"
+#include "src/walk/Person.h"
 
 using namespace AVBased;
 using testing::ElementsAre;
@@ -139,6 +142,33 @@ TEST_F(QuickBurn, TakesWhatTheDriveDoesBestAndRemembersIt) {
   EXPECT_TRUE(finish.isVisible());
 }
 
+TEST_F(QuickBurn, TakesWhatIsChosenByBrowse) {
+  burners.Add({});
+  WriteFile("VIDEO_TS.IFO", 10);
+  for (const QString& source : {folder.path(), folder.filePath("disc.iso")}) {
+    dialog.show();
+    const char* browse = source == folder.path() ? "btnBrowseFloder" : "btnBrowseISO";
+    Person::Uses<QFileDialog>([&] { Person::Clicks(&dialog, browse); },
+                              [&](QFileDialog* files) {
+                                Person::Clicks(files, "fileNameEdit");
+                                Person::Types(source + "\n");
+                              });
+    EXPECT_TRUE(Burn());
+    EXPECT_EQ(burners.burner.source, source.toStdString());
+  }
+}
+
+TEST_F(QuickBurn, TheTipOfTheLabelLeavesThePointerFree) {
+  dialog.show();
+  auto* sign = dialog.findChild<QToolButton*>("btnDVDLableTip");
+  Person::Clicks(&dialog, "btnDVDLableTip");
+  ASSERT_TRUE(QToolTip::isVisible());
+  for (const QWidget* tip : QApplication::topLevelWidgets())
+    if (tip->windowType() == Qt::ToolTip) {
+      EXPECT_FALSE(tip->geometry().intersects({sign->mapToGlobal(QPoint()), sign->size()}));
+    }
+}
+
 TEST_F(QuickBurn, SaysWhatIsWrongWithTheSource) {
   burners.Add({.capacity = 9e9});
   WriteFile("largest.iso", 8'500'000'000);
@@ -180,6 +210,10 @@ TEST_F(QuickBurn, DrivesComeAndGoButNotWhileADiscIsChecked) {
   burners.Add({.path = "/dev/sr1"});
   dialog.show();
   EXPECT_EQ(box->count(), 2);
+  dialog.findChild<QComboBox*>("cbxBurner")->setCurrentIndex(1);
+  ComesBackFromTheTaskBar(&dialog);
+  EXPECT_EQ(box->currentIndex(), 1);
+  dialog.findChild<QComboBox*>("cbxBurner")->setCurrentIndex(0);
 
   // The first is unplugged while its disc is read, and a third one comes: the next one is tried.
   int rowsMeanwhile = 0;

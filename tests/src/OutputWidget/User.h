@@ -5,10 +5,18 @@
 #include <QApplication>
 #include <QLabel>
 #include <QPushButton>
+#include <QShowEvent>
+#include <QTest>
 #include <QTextBrowser>
 #include <QTimer>
 
 #include "QtBased/windows/VRichMessageBox.h"
+
+inline void ComesBackFromTheTaskBar(QWidget* window) {
+  QShowEvent event;
+  QSpontaneKeyEvent::setSpontaneous(&event);
+  qApp->notify(window, &event);  // sending it would take that back
+}
 
 // Answers every message box as told, and remembers what it said. A box too many is closed.
 class User : public QObject {

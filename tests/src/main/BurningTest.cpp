@@ -1,12 +1,17 @@
 #include "main/CBurning.h"
 
+#include <QComboBox>
 #include <QDir>
 #include <QEventLoop>
+#include <QLineEdit>
+#include <QProcess>
 #include <QTemporaryDir>
 #include <QToolButton>
 
+#include "main/RZMainWindow.h"
 #include "platform/media/import/Clips.h"
 #include "src/OutputWidget/User.h"
+#include "src/walk/Person.h"
 
 using testing::ElementsAre;
 using testing::UnorderedElementsAre;
@@ -45,6 +50,74 @@ TEST(Burning, OneButtonMakesADisc) {
   EXPECT_THAT(user.said, ElementsAre("Output task complete"));
   EXPECT_THAT(window.Made(), ElementsAre("My DVD"));
   EXPECT_TRUE(QFile::exists(window.folder.filePath("My DVD/VIDEO_TS/VTS_01_1.VOB")));
+}
+
+// A simulated drive with an empty DVD-RW.
+class Writer {
+ public:
+  void PlugIn() const {
+    ASSERT_TRUE(QDir().mkpath(path_));
+    Write("disc.ini", "type=5\ncapacity=4707319808\n");
+    Write("drive.ini", "name=Writer\ncapabilities=258048\nspeeds=4\n");
+  }
+  void Unplug() const { EXPECT_TRUE(QDir(path_).removeRecursively()); }
+  bool IsOpen() const {
+    QFile tray(path_ + "/tray");
+    return tray.open(QIODevice::ReadOnly) && tray.readAll() == "open";
+  }
+  qint64 Written() const { return QFileInfo(path_ + "/disc.img").size(); }
+
+ private:
+  void Write(const char* name, const char* text) const {
+    QFile file(path_ + "/" + name);
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write(text);
+  }
+  const QString path_ = qEnvironmentVariable("KAVRO_SIM_DRIVES") + "/writer";
+};
+
+TEST(Burning, AQuickBurnGoesOnAsTheUserWants) {
+  using namespace Person;
+  const QTemporaryDir folder;
+  const QString image = folder.filePath("disc.iso");
+  ASSERT_EQ(QProcess::execute("genisoimage", {"-quiet", "-f", "-o", image,
+                                              QCoreApplication::applicationDirPath() + "/DefaultInfo.xml"}),
+            0);
+
+  RZMainWindow window{CreateProductPlatform()};
+  window.run();
+  Clicks(&window, "btnQucikburn");
+  auto* quickBurn = Finds<VRZBurnSettingDlg>(&window, {});
+  const auto* drives = quickBurn->findChild<QComboBox*>("cbxBurner");
+  const Writer writer;
+  writer.PlugIn();
+  EXPECT_TRUE(Sees([=] { return drives->currentText() == "Writer"; }));
+  writer.Unplug();
+  EXPECT_TRUE(Sees([=] { return drives->count() == 0; }));
+  writer.PlugIn();
+  EXPECT_TRUE(Sees([=] { return drives->currentText() == "Writer"; }));
+  Clicks(quickBurn, "btnEject");
+  EXPECT_TRUE(Sees([&] { return writer.IsOpen(); }));
+
+  quickBurn->findChild<QLineEdit*>("edtISO")->setText(image);
+  quickBurn->findChild<QAbstractButton*>("rbtnISO")->setChecked(true);
+  constexpr auto Ok = User::Buttons::Ok, Yes = User::Buttons::Yes, No = User::Buttons::No;
+  const auto burnAndThen = [&](const std::function<void(QDialog*)>& choose) {
+    Uses<VRZBurnDiscFinishDlg>([&] { Clicks(quickBurn, "btnBurn"); }, choose);
+    EXPECT_EQ(writer.Written(), QFileInfo(image).size());
+  };
+  User user({Ok, Yes, Ok, No, Yes});
+  burnAndThen([](QDialog* next) { Clicks(next, "btnBurnAnother"); });
+  EXPECT_TRUE(Sees([=] { return quickBurn->isVisible(); }));
+  burnAndThen([&](QDialog* next) {
+    Clicks(next, "btnExit");
+    EXPECT_TRUE(window.isVisible());
+    Clicks(next, "btnExit");
+  });
+  EXPECT_FALSE(window.isVisible());
+  const QString question = "Are you sure you want to exit?";
+  EXPECT_THAT(user.said, ElementsAre("Output task complete", "there's old data in the disc,erase?",
+                                     "Output task complete", question, question));
 }
 
 }  // namespace

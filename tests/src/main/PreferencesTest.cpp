@@ -5,12 +5,14 @@
 #include <QComboBox>
 #include <QDialogButtonBox>
 #include <QLabel>
+#include <QLineEdit>
 #include <QListWidget>
 #include <QPushButton>
 #include <QSpinBox>
 #include <QTimer>
 
 #include "Components/StoredChoices.h"
+#include "FakeCredentialStore.h"
 #include "PreferenceWidget/VRZPreferenceDlg.h"
 #include "PreferenceWidget/VRZPreferenceGeneral.h"
 #include "ProjectData/CRZSourceData.h"
@@ -18,6 +20,7 @@
 #include "QtBased/AppConfigure/CAppVariableInfo.h"
 #include "QtBased/windows/AboutDialog.h"
 #include "main/RZMainWindow.h"
+#include "src/OutputWidget/User.h"
 #include "src/walk/Person.h"
 
 namespace {
@@ -51,6 +54,11 @@ TEST(Preferences, CountOnlyWhenConfirmed) {
 }
 
 TEST(Preferences, AreOpenedChangedAndStoredFromTheWindow) {
+  std::promise<void> keyring;
+  fakeCredentials.silence = keyring.get_future();
+  fakeCredentials.locked = true;
+  CAppVariableInfo& settings = *CAppVariableInfo::GetInstance();
+  settings.SetInfoValue(STR_VARIABLECONFG_NAME_SHOW_CONFIRM_CHANGE_MENU_TEMPLATE_MSGBOX, false);
   RZMainWindow window{CreateProductPlatform()};
   window.run();
   const auto use = [&](const std::function<void(VRZPreferenceDlg*)>& hands) {
@@ -61,7 +69,11 @@ TEST(Preferences, AreOpenedChangedAndStoredFromTheWindow) {
     Person::Clicks(names->viewport(),
                    names->visualItemRect(names->findItems(page, Qt::MatchExactly).value(0)).center());
   };
+  User user({QDialogButtonBox::Ok, QDialogButtonBox::Ok});
   use([&](VRZPreferenceDlg* dialog) {
+    EXPECT_FALSE(dialog->findChild<QWidget*>("edtTivo")->isEnabled()) << "there may be a key already";
+    keyring.set_value();
+    Person::Clicks(dialog, "btnResetHint");
     open(dialog, "Convert");
     Person::Clicks(dialog, "rbtnLeastCores");
     Person::Finds<QComboBox>(dialog, "cbxMaxProcesses")->setCurrentText("3");
@@ -72,8 +84,11 @@ TEST(Preferences, AreOpenedChangedAndStoredFromTheWindow) {
   });
   EXPECT_EQ(ReadConvertChoice().tasks, 3);
   EXPECT_EQ(ReadConvertChoice().cores, -1);
-  EXPECT_EQ(CAppVariableInfo::GetInstance()->GetInfoValue(STR_APPVARINFO_TIVO_MEDIA_ACCESS_KEY).toString(),
-            "0123456789");
+  EXPECT_EQ(settings.GetInfoValue(STR_APPVARINFO_TIVO_MEDIA_ACCESS_KEY).toString(), "0123456789");
+  EXPECT_TRUE(
+      settings.GetInfoValue(STR_VARIABLECONFG_NAME_SHOW_CONFIRM_CHANGE_MENU_TEMPLATE_MSGBOX).toBool());
+  EXPECT_EQ(user.said.value(0), "Reset succeeded!");
+  EXPECT_TRUE(user.said.value(1).endsWith("It will be forgotten when the program ends."));
   use([&](VRZPreferenceDlg* dialog) {
     EXPECT_TRUE(dialog->findChild<QAbstractButton*>("rbtnLeastCores")->isChecked());
     EXPECT_EQ(dialog->findChild<QComboBox*>("cbxMaxProcesses")->currentText(), "3");

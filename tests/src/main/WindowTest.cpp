@@ -1,8 +1,9 @@
 #include <gmock/gmock.h>
 
 #include <QAbstractButton>
+#include <QAction>
 #include <QApplication>
-#include <QDesktopServices>
+#include <QComboBox>
 #include <QDropEvent>
 #include <QLabel>
 #include <QLineEdit>
@@ -10,8 +11,8 @@
 #include <QMimeData>
 #include <QProgressDialog>
 #include <QScopeGuard>
+#include <QTabBar>
 #include <QTest>
-#include <QUrl>
 
 #include "EditorWidgets/VRZVideoEditorDlg.h"
 #include "Preview/VRZFramePlayer.h"
@@ -22,7 +23,9 @@
 #include "main/CurrentSkin.h"
 #include "main/RZMainWindow.h"
 #include "platform/media/import/Clips.h"
+#include "src/Browser.h"
 #include "src/OutputWidget/User.h"
+#include "src/walk/Person.h"
 
 namespace {
 
@@ -82,7 +85,8 @@ class Window : public testing::Test {
     EXPECT_EQ(event.dropAction(), Qt::CopyAction);
   }
 
-  RZMainWindow window{CreateProductPlatform()};
+  IProductPlatform* const platform = CreateProductPlatform();
+  RZMainWindow window{platform};
   VRZSourceDataWidget* const panel = window.findChild<VRZSourceDataWidget*>();
   VRZSourceTreeWidget* const tree = window.findChild<VRZSourceTreeWidget*>();
 };
@@ -228,16 +232,65 @@ TEST_F(Window, NamesTheFilesThatItCannotTake) {
   EXPECT_THAT(Rows(), ElementsAre("Title1*", "  a"));
 }
 
-// Notes what the desktop is asked to open.
-class Browser : public QObject {
-  Q_OBJECT
-
+// With every page and dialog that the window keeps.
+class WholeWindow : public Window {
  public:
-  Browser() { QDesktopServices::setUrlHandler("file", this, "Open"); }
-  ~Browser() { QDesktopServices::unsetUrlHandler("file"); }
-  Q_INVOKABLE void Open(const QUrl& address) { pages.append(address); }
-  QList<QUrl> pages;
+  WholeWindow() {
+    Import({Film("a.mp4"), QString::fromStdString(MakeClip("b.jpg", "-f lavfi -i color=red -frames:v 1"))},
+           2);
+    for (const int row : {1, 2})
+      Person::Uses<QDialog>(
+          [&] { Row(row)->GetViewWidget()->findChild<QAbstractButton*>("btnEdit")->click(); },
+          &QDialog::close);
+    window.slot_ShowAbout();
+    window.slot_ActBurnDisc();
+    for (const char* page : {"btnMenuPage", "btnPreviewPage", "btnBurnPage"})
+      window.findChild<QAbstractButton*>(page)->click();
+  }
+
+  void Speak(const QString& language) {
+    platform->GetLangMgr()->LoadLanguages(QCoreApplication::applicationDirPath() + "/language");
+    platform->GetLangMgr()->SelectLanguage(language);
+    QTest::qWait(100);
+  }
+
+  // What each part of it says. Paths are no language, and times are told anew while they are seen.
+  std::set<std::string> Texts(const QWidgetList& others = {}) const {
+    std::set<std::string> texts;
+    const auto note = [&](const QObject* part, const QString& text) {
+      if (text.contains(QRegularExpression("\\pL")) && !text.contains('/') &&
+          !text.contains(QRegularExpression("\\d\\d:\\d\\d")))
+        texts.insert((part->objectName() + ": " + text).toStdString());
+    };
+    for (const QWidget* part : QApplication::allWidgets()) {
+      if (others.contains(part)) continue;
+      for (const char* property : {"text", "title", "windowTitle", "toolTip", "placeholderText"})
+        if (!part->inherits("QLineEdit") || property != QLatin1String("text"))
+          note(part, part->property(property).toString());
+      for (const QAction* action : part->actions()) note(action, action->text());
+      if (const auto* box = qobject_cast<const QComboBox*>(part))
+        for (int i = 0; i < box->count(); ++i) note(box, box->itemText(i));
+      if (const auto* tabs = qobject_cast<const QTabBar*>(part))
+        for (int i = 0; i < tabs->count(); ++i) note(tabs->parent(), tabs->tabText(i));
+    }
+    return texts;
+  }
+
+ private:
+  void TestBody() override {}
 };
+
+TEST(Language, AChangeReachesAllThatIsAlreadyOpen) {
+  WholeWindow changed;
+  const std::set<std::string> english = changed.Texts();
+  changed.Speak("zh_CN");
+  const std::set<std::string> chinese = changed.Texts();
+  EXPECT_GT(chinese.size(), 200u);
+  const QWidgetList before = QApplication::allWidgets();
+  EXPECT_THAT(chinese, testing::ContainerEq(WholeWindow().Texts(before)));
+  changed.Speak("en_US");
+  EXPECT_THAT(changed.Texts(), testing::ContainerEq(english));
+}
 
 TEST_F(Window, HelpLeadsToPagesThatAreThereWithAllThatTheyShow) {
   Browser browser;
@@ -259,5 +312,3 @@ TEST_F(Window, HelpLeadsToPagesThatAreThereWithAllThatTheyShow) {
 }
 
 }  // namespace
-
-#include "WindowTest.moc"
