@@ -21,6 +21,8 @@ VMenuContentDlg::VMenuContentDlg(QWidget* parent)
       m_controls(*m_ui, m_ui->trimBar),
       m_trim(m_ui->trimBar, m_ui->edtStartTime, m_ui->edtEndTime) {
   AnswerWith(m_ui->btnBox);
+  for (QTimeEdit* field : {m_ui->edtStartTime, m_ui->edtEndTime})
+    field->setCorrectionMode(QAbstractSpinBox::CorrectToNearestValue);
   m_ui->trimBar->setMouseTracking(true);
   connect(m_ui->btnGFrameType, &QButtonGroup::buttonToggled, this, [this](QAbstractButton*, bool checked) {
     if (checked && !m_filling) showChoice();

@@ -26,7 +26,6 @@ CTrimControls::CTrimControls(VRZVideoTrimBar* bar, QTimeEdit* start, QTimeEdit* 
   bar->installEventFilter(this);
   const auto sets = [this](QTimeEdit* field, auto Trimmed::*point) {
     if (!field) return;
-    field->setKeyboardTracking(false);                   // half a time would be held to the item's rules
     field->setCurrentSection(QTimeEdit::SecondSection);  // what its arrows step
     connect(field, &QTimeEdit::timeChanged, this, [this, point](QTime time) {
       if (m_item) (*m_item.*point)(midnight.secsTo(time));
