@@ -158,7 +158,9 @@ void VMenuContentDlg::updateControlStates() {
   m_ui->trimBar->SetMoveSliderMode(trims, trims);
   m_ui->trimBar->setDrawClip(trims);
   m_ui->trimBar->update();
-  m_trim.SetItem(video && plays ? m_playItem.get() : nullptr);
+  // The film's sound may outlast its pictures, and only these can be chosen.
+  m_trim.SetItem(video && plays ? m_playItem.get() : nullptr,
+                 [this] { return m_ui->frmContent->GetDuration(); });
 }
 
 void VMenuContentDlg::slot_timer_trigger() {
