@@ -94,13 +94,27 @@ void VMenuContentDlg::showChoice() {
   if (!warning.isEmpty()) ExecWarningMessageBox(this, warning);
 }
 
+// What couldn't be opened may be there by now.
+bool VMenuContentDlg::isPathOpen() const {
+  return getPath() == m_shownPath && (m_playItem || m_shownPath.isEmpty());
+}
+
 // Return in a path that was typed opens it, instead of ending the dialog with the file before.
 void VMenuContentDlg::keyPressEvent(QKeyEvent* event) {
   const bool enter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
-  if (enter && getPath() != m_shownPath)
+  if (enter && !isPathOpen())
     showChoice();
   else
-    QDialog::keyPressEvent(event);
+    VPollingDialog::keyPressEvent(event);
+}
+
+// So does Tab, but only once: a path that won't do can be left.
+bool VMenuContentDlg::focusNextPrevChild(bool next) {
+  if (QLineEdit* field = getPathField(); field && field->hasFocus() && field->isModified()) {
+    field->setModified(false);
+    if (!isPathOpen()) showChoice();
+  }
+  return VPollingDialog::focusNextPrevChild(next);
 }
 
 // ---- The preview
