@@ -2,6 +2,7 @@
 #include <QLabel>
 #include <QSlider>
 #include <QTest>
+#include <QToolTip>
 #include <random>
 
 #include "Preview/VRZMainPlayer.h"
@@ -59,6 +60,22 @@ TEST(MainPlayer, PlaysTheTrimmedSpanOfAFilm) {
   main.Release();
   EXPECT_TRUE(main.Reads("00:00:00.000/00:00:00.000"));
   EXPECT_FALSE(play->isEnabled());
+}
+
+TEST(MainPlayer, GoesToTheTimeThatWasShownUnderThePointer) {
+  MainPlayer main;
+  ASSERT_EQ(main.Import({SmallFilm()}), QStringList());
+  ASSERT_TRUE(main.player.SetSourceItem(main.Film(), IRZSourceItem::e_Video));
+  ASSERT_TRUE(main.Reads("00:00:00.000/00:00:03.000"));
+  auto* slider = main.Find<QSlider>("sldPlayer");
+  for (const int x : {slider->width() - 30, 40}) {
+    const QPoint place(x, slider->height() / 2);
+    QMouseEvent hover(QEvent::MouseMove, place, slider->mapToGlobal(place), Qt::NoButton, {}, {});
+    QCoreApplication::sendEvent(slider, &hover);
+    const QString shown = QToolTip::text();
+    QTest::mouseClick(slider, Qt::LeftButton, {}, place);
+    EXPECT_TRUE(main.Reads((shown + "/00:00:03.000").toUtf8())) << shown.toStdString();
+  }
 }
 
 TEST(MainPlayer, KeepsVolumeAndMuteInStep) {
