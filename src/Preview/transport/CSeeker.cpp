@@ -3,7 +3,6 @@
 #include <QApplication>
 #include <QKeyEvent>
 #include <QSignalBlocker>
-#include <QSlider>
 
 #include "Preview/CRZMusicPlayer.h"
 #include "Preview/VRZFramePlayer.h"
@@ -99,8 +98,7 @@ void CSeeker::ShowTimeUnderPointer() {
 
 // What a trim bar does by itself.
 bool CSeeker::StepPlainSlider(const QEvent& event) {
-  if (!qobject_cast<QSlider*>(m_slider) ||
-      (event.type() != QEvent::KeyPress && event.type() != QEvent::Wheel))
+  if (!m_slider->inherits("QSlider") || (event.type() != QEvent::KeyPress && event.type() != QEvent::Wheel))
     return false;
   const int stepsAtOnce = event.type() == QEvent::Wheel ? std::max(QApplication::wheelScrollLines(), 1) : 1;
   m_slider->setSingleStep(std::max(m_slider->maximum() / 50 / stepsAtOnce, 1));
