@@ -16,9 +16,13 @@ class VPlayerSlider : public QSlider {
   // Length of the handle in relation to the groove, as last painted; 0 before that.
   double getSliderHandleLenthRate() const { return handleShare_; }
 
+  // The value that a press there leads to; while the handle is held, the one to which it is dragged.
+  int GetValueAt(const QPointF& pointer) const;
+
  protected:
   void paintEvent(QPaintEvent* event) override;
   void mousePressEvent(QMouseEvent* event) override;
+  void mouseReleaseEvent(QMouseEvent* event) override;
   void keyPressEvent(QKeyEvent* event) override;
   void wheelEvent(QWheelEvent* event) override;
 
@@ -27,4 +31,5 @@ class VPlayerSlider : public QSlider {
 
   bool wheel_ = true;
   double handleShare_ = 0;
+  double grabbed_ = 0;  // how far from the middle of the handle
 };

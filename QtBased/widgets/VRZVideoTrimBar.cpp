@@ -3,7 +3,6 @@
 #include <QMouseEvent>
 #include <QPainter>
 #include <QPixmap>
-#include <QSignalBlocker>
 #include <QStyle>
 #include <QStyleOptionSlider>
 #include <algorithm>
@@ -134,49 +133,58 @@ void VRZVideoTrimBar::moveTo(int value) {
   if (value == 0) update();
 }
 
+int VRZVideoTrimBar::GetValueAt(const QPointF& pointer) const {
+  const double travel = GetLength(), range = double(maximum()) - minimum();
+  if (travel <= 0 || range <= 0) return minimum();
+  const double place = pointer.x() - grab_.distance - GetTrimBarRect().left() - thumb_.width() / 2;
+  return int(
+      std::clamp(minimum() + std::floor(place / travel * range + 0.5), double(minimum()), double(maximum())));
+}
+
 void VRZVideoTrimBar::mousePressEvent(QMouseEvent* event) {
   if (event->button() != Qt::LeftButton || !isEnabled()) return QScrollBar::mousePressEvent(event);
 
   if (handlesShown_) {
     leftDragged_ = left_.contains(event->pos());
     rightDragged_ = !leftDragged_ && right_.contains(event->pos());
-    if (leftDragged_ || rightDragged_) return;
+    if (leftDragged_ || rightDragged_) {
+      const double fraction = leftDragged_ ? GetTrimStartPercent() : GetTrimEndPercent();
+      const double mark = GetTrimBarRect().left() + thumb_.width() / 2 + fraction * GetLength();
+      grab_ = {event->pos().x() - mark, fraction, event->pos().x(), false};
+      return;
+    }
   }
 
-  const QRect groove = GetTrimBarRect();
-  if (groove.width() > 0) {
-    const double range = double(maximum()) - minimum();
-    const double pressed =
-        minimum() + std::trunc(range * (event->pos().x() - groove.left()) / groove.width());
-    if (pressed > maximum())
-      moveTo(maximum());
-    else if (pressed < minimum())
-      moveTo(minimum());
-    else if (std::abs(pressed - sliderPosition()) > 100)
-      moveTo(int(pressed));
-  }
+  if (const int pressed = GetValueAt(event->pos()); std::abs(double(pressed) - sliderPosition()) > 100)
+    moveTo(pressed);
 
   // A scroll bar that is pressed beside its thumb creeps towards the pointer: only the thumb's own drag is
   // wanted here.
   QStyleOptionSlider option;
   initStyleOption(&option);
   if (style()->hitTestComplexControl(QStyle::CC_ScrollBar, &option, event->pos(), this) ==
-      QStyle::SC_ScrollBarSlider)
+      QStyle::SC_ScrollBarSlider) {
+    const QRect thumb =
+        style()->subControlRect(QStyle::CC_ScrollBar, &option, QStyle::SC_ScrollBarSlider, this);
+    grab_.distance = event->pos().x() - thumb.left() - thumb_.width() / 2;
     QScrollBar::mousePressEvent(event);
+  }
 }
 
 void VRZVideoTrimBar::updateClipRect(const QMouseEvent* event, bool release) {
-  const double travel = GetLength();
   const double range = double(maximum()) - minimum();
-  if ((!leftDragged_ && !rightDragged_) || travel <= 0 || range <= 0) return;
+  if ((!leftDragged_ && !rightDragged_) || GetLength() <= 0 || range <= 0) return;
 
-  const double offset = event->pos().x() - GetTrimBarRect().left() - thumb_.width() / 2;
-  const double value = std::min(std::floor(offset / travel * range + 0.5), double(maximum()));
-  if (release && (leftDragged_ ? leftMovesThumb_ : rightMovesThumb_)) moveTo(int(std::max(value, 0.0)));
+  const bool back = event->pos().x() == grab_.pointer;
+  grab_.moved |= !back;
+  if (!grab_.moved) return;
+  const int value = GetValueAt(event->pos());
+  if (release && (leftDragged_ ? leftMovesThumb_ : rightMovesThumb_)) moveTo(value);
+  const double fraction = back ? grab_.fraction : (value - minimum()) / range;
   if (leftDragged_)
-    SetTrimStartPercent(value / range);
+    SetTrimStartPercent(fraction);
   else
-    SetTrimEndPercent(value / range);
+    SetTrimEndPercent(fraction);
 }
 
 void VRZVideoTrimBar::mouseMoveEvent(QMouseEvent* event) {
@@ -188,24 +196,41 @@ void VRZVideoTrimBar::mouseMoveEvent(QMouseEvent* event) {
 void VRZVideoTrimBar::mouseReleaseEvent(QMouseEvent* event) {
   QScrollBar::mouseReleaseEvent(event);
   if (event->button() == Qt::LeftButton && isEnabled()) updateClipRect(event, true);
-  if (leftDragged_ || rightDragged_) emit signal_HandleReleased(leftDragged_);
+  if ((leftDragged_ || rightDragged_) && grab_.moved) emit signal_HandleReleased(leftDragged_);
   leftDragged_ = rightDragged_ = false;
+  grab_ = {};
   update();
 }
 
-// Keys and wheel count from the value, which playing leaves behind: bring it to the thumb first, silently.
-void VRZVideoTrimBar::stepFromThumb() {
-  const QSignalBlocker silence(this);
-  setValue(sliderPosition());
-  setSingleStep(std::max(1, (maximum() - minimum()) / 100));
+// From the thumb, which playing moves ahead of the value. A scroll bar's own page is as long as its thumb,
+// far too short, and its arrows go the way of a page that is scrolled.
+void VRZVideoTrimBar::stepBy(int fiftieths) {
+  const double range = double(maximum()) - minimum();
+  const double step = std::max(range / 50, 1.0);
+  moveTo(int(std::clamp(sliderPosition() + fiftieths * step, double(minimum()), double(maximum()))));
 }
 
 void VRZVideoTrimBar::keyPressEvent(QKeyEvent* event) {
-  stepFromThumb();
-  QScrollBar::keyPressEvent(event);
+  switch (event->key()) {
+    case Qt::Key_Right:
+    case Qt::Key_Up:
+      return stepBy(1);
+    case Qt::Key_Left:
+    case Qt::Key_Down:
+      return stepBy(-1);
+    case Qt::Key_PageDown:
+      return stepBy(5);
+    case Qt::Key_PageUp:
+      return stepBy(-5);
+    default:
+      QScrollBar::keyPressEvent(event);
+  }
 }
 
 void VRZVideoTrimBar::wheelEvent(QWheelEvent* event) {
-  stepFromThumb();
-  QScrollBar::wheelEvent(event);
+  constexpr int notch = QWheelEvent::DefaultDeltasPerStep;
+  const QPoint turn = event->angleDelta();
+  turned_ += turn.y() ? turn.y() : -turn.x();  // to the right is less than 0
+  if (const int notches = turned_ / notch) stepBy(notches);
+  turned_ %= notch;
 }

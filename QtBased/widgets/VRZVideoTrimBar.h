@@ -5,8 +5,11 @@
 
 // The bar under the editors' previews. Its value is the play position; two handles above it mark the start
 // and the end of what is kept, as fractions 0 to 1 of the bar. It is a scroll bar without tracking: a drag
-// emits sliderMoved, a click beside the thumb and the end of a drag emit valueChanged. Moving a trim handle
-// emits nothing until it is let go: owners poll the fractions.
+// emits sliderMoved, a click beside the thumb and the end of a drag emit valueChanged. Right, Page Down and
+// turning the wheel up go ahead. Moving a trim handle emits nothing until it is let go: owners poll the
+// fractions.
+//
+// Everything on the bar has one scale: that of the thumb's centre.
 //
 // Everything that is drawn comes from the skin, through the properties below. Of these, videoTrimThumb,
 // videoTrimThumbPos and videoTrimBarColor are kept but not drawn. videoTrimPos counts when videoTrimStart is
@@ -50,6 +53,9 @@ class VRZVideoTrimBar : public QScrollBar {
 
   void setSliderPosition(int position);  // moves the thumb without a signal
 
+  // The value that a press there leads to; while something is held, the one to which it is dragged.
+  int GetValueAt(const QPointF& pointer) const;
+
   QRect GetTrimBarRect() const;             // the groove
   double GetLength() const;                 // how far the thumb's centre travels
   double getSliderHandleLenthRate() const;  // thumb / groove, as last painted; 0 before that
@@ -84,7 +90,7 @@ class VRZVideoTrimBar : public QScrollBar {
   void setTrimThumbPos(const int& y) { thumbTop_ = y; }
 
  signals:
-  void signal_HandleReleased(bool left);  // its fraction is stored by then
+  void signal_HandleReleased(bool left);  // after it was moved; its fraction is stored by then
 
  protected:
   void paintEvent(QPaintEvent* event) override;
@@ -97,7 +103,7 @@ class VRZVideoTrimBar : public QScrollBar {
  private:
   void updateClipRect(const QMouseEvent* event, bool release);
   void moveTo(int value);
-  void stepFromThumb();
+  void stepBy(int fiftieths);
 
   QString imageStart_, imageEnd_, imageGone_, imageBg_, imageThumb_, imageSlider_;
   QColor lineColor_ = Qt::blue, barColor_ = Qt::black;
@@ -106,6 +112,13 @@ class VRZVideoTrimBar : public QScrollBar {
   QRect left_, right_;  // the trim handles
   QRect thumb_;         // as last painted, its width even
   bool leftDragged_ = false, rightDragged_ = false;
+  struct {
+    double distance = 0;  // of the pointer from the thumb's middle, or from where a handle's mark is
+    double fraction = 0;  // of the handle, before it is moved
+    int pointer = 0;
+    bool moved = false;
+  } grab_;
+  int turned_ = 0;  // of the wheel, not yet a whole notch
   bool handlesShown_ = true;
   bool leftMovesThumb_ = true, rightMovesThumb_ = true;
 };

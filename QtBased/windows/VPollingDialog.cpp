@@ -42,5 +42,7 @@ void VPollingDialog::showEvent(QShowEvent* event) {
 
 void VPollingDialog::hideEvent(QHideEvent* event) {
   m_poll.stop();
+  // Or it would open again on the button that closed it, and with that as its main one.
+  if (QWidget* last = focusWidget(); last && !event->spontaneous()) last->clearFocus();
   QDialog::hideEvent(event);
 }

@@ -3,6 +3,7 @@
 #include <QTime>
 
 #include "Preview/transport/Captions.h"
+#include "QtBased/widgets/CTimeTyping.h"
 #include "ui_VRZVideoEditorDlg.h"
 
 namespace {
@@ -18,7 +19,10 @@ CBaseTime TimeAt(const CRZVideoItem& film, double fraction) {
 // Nobody who goes to the bar's last step means to cut that off.
 double SnapToEnd(double fraction) { return 1 - fraction <= 0.0001 ? 1 : fraction; }
 
-QTime Read(const QLineEdit* field) { return QTime::fromString(field->text(), "hh:mm:ss.zzz"); }
+QTime Read(const QLineEdit* field) {
+  const QTime time = QTime::fromString(field->text(), "hh:mm:ss.zzz");
+  return time.isValid() ? time : QTime::fromString(field->text(), "hh:mm:ss");
+}
 
 void ShowTime(QLineEdit* field, const CBaseTime& time) {
   const QString text = PreciseTimeText(time);
@@ -37,6 +41,7 @@ CTrimTab::CTrimTab(Ui_VRZVideoEditorDlg& form) : CEditorTab(form) {
     OnClick(setPlayed, [=, this](CRZVideoItem& film) {
       Set(film, point, TimeAt(film, static_cast<double>(bar->sliderPosition()) / bar->maximum()));
     });
+    new CTimeTyping(Field(point));
     connect(Field(point), &QLineEdit::editingFinished, this, [=, this] { TakeTyped(point); });
     connect(setTyped, &QAbstractButton::clicked, this, [=, this] {
       Field(point)->clearFocus();
@@ -68,8 +73,7 @@ void CTrimTab::Set(CRZVideoItem& film, Point point, const CBaseTime& time) {
 void CTrimTab::TakeTyped(Point point) {
   Edit([&](CRZVideoItem& film) {
     QLineEdit* field = Field(point);
-    if (!Read(field).isValid()) field->undo();
-    field->setModified(false);
+    field->setModified(false);  // what is no time gives way to the film's own
     const auto get = [&] { return point == e_Start ? film.GetTrimStartPoint() : film.GetTrimEndPoint(); };
     // The text shows whole milliseconds only: as long as it is the same, so is the point.
     if (!Read(field).isValid() || field->text() == PreciseTimeText(get())) return;

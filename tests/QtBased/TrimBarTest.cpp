@@ -46,13 +46,13 @@ TEST_P(TrimBar, HandlesFollowTheMouse) {
   press(pixel(0) - 7);  // the left handle ends where the clip begins
   ASSERT_TRUE(bar_.IsLeftSliderMoved());
   EXPECT_EQ(bar_.value(), 0);
-  move(pixel(0.25));
+  move(pixel(0.25) - 7);
   const double travel = groove() - 22;
   EXPECT_NEAR(bar_.GetTrimStartPercent(), 0.25, 1 / travel);
   EXPECT_EQ(bar_.value(), 0);
 
   QSignalSpy changed(&bar_, &QScrollBar::valueChanged);
-  release(pixel(0.25));
+  release(pixel(0.25) - 7);
   EXPECT_FALSE(bar_.IsLeftSliderMoved());
   ASSERT_EQ(changed.size(), 1);
   EXPECT_EQ(bar_.value(), qRound(bar_.GetTrimStartPercent() * 10000));
@@ -69,10 +69,10 @@ TEST_P(TrimBar, HandlesFollowTheMouse) {
 TEST_P(TrimBar, ClicksSeekUnlessTheyAreNearThePosition) {
   QSignalSpy changed(&bar_, &QScrollBar::valueChanged);
   const auto clickAt = [&](double fraction) {
-    const int x = 20 + int(std::ceil(fraction * groove()));
+    const int x = pixel(fraction);
     press(x);
     release(x);
-    return int(10000.0 * (x - 20) / groove());
+    return qRound(10000.0 * (x - 31) / (groove() - 22));
   };
   const int half = clickAt(0.5);
   EXPECT_EQ(bar_.value(), half);
@@ -88,6 +88,50 @@ TEST_P(TrimBar, ClicksSeekUnlessTheyAreNearThePosition) {
   EXPECT_FALSE(bar_.IsLeftSliderMoved());
   EXPECT_LT(bar_.value(), 250);
   release(pixel(0) - 7);
+}
+
+TEST_P(TrimBar, AHandleKeepsTheDistanceAtWhichItWasGrabbed) {
+  constexpr double twentyMinutes = 1200.4 / 7200;
+  QSignalSpy changed(&bar_, &QScrollBar::valueChanged),
+      released(&bar_, &VRZVideoTrimBar::signal_HandleReleased);
+  bar_.SetTrimStartPercent(twentyMinutes);
+  const int handle = pixel(twentyMinutes) - 10;
+  press(handle);
+  move(handle);
+  release(handle);
+  EXPECT_EQ(bar_.GetTrimStartPercent(), twentyMinutes);
+  EXPECT_EQ(changed.size() + released.size(), 0) << "a mere click";
+
+  press(handle);
+  move(handle + 30);
+  EXPECT_NEAR(bar_.GetTrimStartPercent(), twentyMinutes + 30.0 / (groove() - 22), 0.0001);
+  EXPECT_NEAR(bar_.GetValueAt(QPointF(handle + 30, 10)), bar_.GetTrimStartPercent() * 10000, 1);
+  move(handle);
+  release(handle);
+  EXPECT_EQ(bar_.GetTrimStartPercent(), twentyMinutes) << "and back";
+  EXPECT_EQ(released.size(), 1);
+}
+
+TEST_P(TrimBar, KeysAndWheelGoTheWayTheyPoint) {
+  const auto stepped = [&](const auto& step) {
+    bar_.setValue(1000);
+    bar_.setSliderPosition(5000);  // as playing does
+    step();
+    return bar_.value() - 5000;
+  };
+  for (const auto& [key, by] : {std::pair(Qt::Key_Right, 200),
+                                {Qt::Key_Left, -200},
+                                {Qt::Key_PageDown, 1000},
+                                {Qt::Key_PageUp, -1000},
+                                {Qt::Key_Home, -5000},
+                                {Qt::Key_End, 5000}})
+    EXPECT_EQ(stepped([&] { QTest::keyClick(&bar_, key); }), by) << key;
+  for (const int notches : {1, -2}) {
+    const QPointF place = bar_.rect().center();
+    QWheelEvent turn(place, bar_.mapToGlobal(place), {}, {0, notches * 60}, {}, {}, Qt::NoScrollPhase, false);
+    const auto half = [&] { QCoreApplication::sendEvent(&bar_, &turn); };
+    EXPECT_EQ(stepped([&] { half(), half(); }), notches * 200);
+  }
 }
 
 TEST_P(TrimBar, PressNearTheThumbNeverCreeps) {

@@ -21,6 +21,8 @@ VMenuContentDlg::VMenuContentDlg(QWidget* parent)
       m_controls(*m_ui, m_ui->trimBar),
       m_trim(m_ui->trimBar, m_ui->edtStartTime, m_ui->edtEndTime) {
   AnswerWith(m_ui->btnBox);
+  for (QTimeEdit* field : {m_ui->edtStartTime, m_ui->edtEndTime})
+    field->setCorrectionMode(QAbstractSpinBox::CorrectToNearestValue);
   m_ui->trimBar->setMouseTracking(true);
   connect(m_ui->btnGFrameType, &QButtonGroup::buttonToggled, this, [this](QAbstractButton*, bool checked) {
     if (checked && !m_filling) showChoice();
@@ -92,13 +94,27 @@ void VMenuContentDlg::showChoice() {
   if (!warning.isEmpty()) ExecWarningMessageBox(this, warning);
 }
 
+// What couldn't be opened may be there by now.
+bool VMenuContentDlg::isPathOpen() const {
+  return getPath() == m_shownPath && (m_playItem || m_shownPath.isEmpty());
+}
+
 // Return in a path that was typed opens it, instead of ending the dialog with the file before.
 void VMenuContentDlg::keyPressEvent(QKeyEvent* event) {
   const bool enter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
-  if (enter && getPath() != m_shownPath)
+  if (enter && !isPathOpen())
     showChoice();
   else
-    QDialog::keyPressEvent(event);
+    VPollingDialog::keyPressEvent(event);
+}
+
+// So does Tab, but only once: a path that won't do can be left.
+bool VMenuContentDlg::focusNextPrevChild(bool next) {
+  if (QLineEdit* field = getPathField(); field && field->hasFocus() && field->isModified()) {
+    field->setModified(false);
+    if (!isPathOpen()) showChoice();
+  }
+  return VPollingDialog::focusNextPrevChild(next);
 }
 
 // ---- The preview
@@ -156,7 +172,9 @@ void VMenuContentDlg::updateControlStates() {
   m_ui->trimBar->SetMoveSliderMode(trims, trims);
   m_ui->trimBar->setDrawClip(trims);
   m_ui->trimBar->update();
-  m_trim.SetItem(video && plays ? m_playItem.get() : nullptr);
+  // The film's sound may outlast its pictures, and only these can be chosen.
+  m_trim.SetItem(video && plays ? m_playItem.get() : nullptr,
+                 [this] { return m_ui->frmContent->GetDuration(); });
 }
 
 void VMenuContentDlg::slot_timer_trigger() {

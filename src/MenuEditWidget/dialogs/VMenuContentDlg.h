@@ -47,6 +47,7 @@ class VMenuContentDlg : public VPollingDialog {
   }
 
   void keyPressEvent(QKeyEvent* event) override;
+  bool focusNextPrevChild(bool next) override;
 
  private:
   static const CBaseTime longestPortion;
@@ -54,6 +55,7 @@ class VMenuContentDlg : public VPollingDialog {
   Choice getChoice() const;
   QLineEdit* getPathField() const;  // of the choice; null for the default
   QString getPath() const;
+  bool isPathOpen() const;
   void browse(QString (*choose)(QWidget*));
   void showChoice();
   QString rebuildPlayItem();  // what to tell the user, if anything

@@ -175,6 +175,7 @@ void VRZChapterSettingDlg::on_btnInsertbyFile_clicked() {
 }
 
 void VRZChapterSettingDlg::on_btnInsertByDuration_clicked() {
+  m_ui->tEdtDuration->interpretText();  // the button takes no focus from it
   const int seconds = QTime(0, 0).secsTo(m_ui->tEdtDuration->time());
   if (!confirmReplacing() || !checkInterval(seconds)) return;
   // What is left at the end may be too short for a chapter of its own.

@@ -1,5 +1,7 @@
 #include "Preview/transport/CSeeker.h"
 
+#include <QApplication>
+#include <QKeyEvent>
 #include <QSignalBlocker>
 #include <algorithm>
 
@@ -29,14 +31,11 @@ CSeeker::Player CSeeker::Drive(CRZMusicPlayer* music) {
           [music] { music->slot_Play(); }};
 }
 
-CSeeker::CSeeker(QAbstractSlider* slider, std::function<double()> handleShare, Player player,
-                 Dragging dragging)
-    : m_slider(slider),
-      m_handleShare(std::move(handleShare)),
-      m_player(std::move(player)),
-      m_dragging(dragging) {
+CSeeker::CSeeker(QAbstractSlider* slider, Geometry geometry, Player player, Dragging dragging)
+    : m_slider(slider), m_geometry(std::move(geometry)), m_player(std::move(player)), m_dragging(dragging) {
   m_delay.setSingleShot(true);
   m_delay.setInterval(100ms);
+  slider->installEventFilter(this);
   connect(&m_delay, &QTimer::timeout, this, [this] { SeekTo(m_pendingValue); });
   connect(slider, &QAbstractSlider::sliderMoved, this, &CSeeker::RequestSeek);
   connect(slider, &QAbstractSlider::valueChanged, this, [this](int value) {
@@ -55,7 +54,7 @@ CBaseTime CSeeker::GetTimeAt(int value) const {
 
 bool CSeeker::IsWorthSeeking(int value) const {
   const double ahead = (GetTimeAt(value) - m_player.position()).ToSeconds();
-  return m_player.canSeek() && (ahead < 0 || ahead >= GetLength().ToSeconds() * m_handleShare() / 8);
+  return m_player.canSeek() && (ahead < 0 || ahead >= GetLength().ToSeconds() * m_geometry.handleShare() / 8);
 }
 
 void CSeeker::RequestSeek(int value) {
@@ -105,13 +104,27 @@ bool CSeeker::HasEnded() const {
 
 void CSeeker::ShowTimeUnderPointer() {
   m_slider->setMouseTracking(true);
-  m_slider->installEventFilter(this);
+  m_showsTime = true;
+}
+
+// What a trim bar does by itself.
+bool CSeeker::StepPlainSlider(const QEvent& event) {
+  if (!m_slider->inherits("QSlider") || (event.type() != QEvent::KeyPress && event.type() != QEvent::Wheel))
+    return false;
+  const int stepsAtOnce = event.type() == QEvent::Wheel ? std::max(QApplication::wheelScrollLines(), 1) : 1;
+  m_slider->setSingleStep(std::max(m_slider->maximum() / 50 / stepsAtOnce, 1));
+  m_slider->setPageStep(std::max(m_slider->maximum() / 10, 1));
+  const int key = event.type() == QEvent::KeyPress ? static_cast<const QKeyEvent&>(event).key() : 0;
+  if (key != Qt::Key_PageDown && key != Qt::Key_PageUp) return false;
+  m_slider->triggerAction(key == Qt::Key_PageDown ? QAbstractSlider::SliderPageStepAdd
+                                                  : QAbstractSlider::SliderPageStepSub);
+  return true;
 }
 
 bool CSeeker::eventFilter(QObject*, QEvent* event) {
-  if (m_player.canSeek())
-    ShowTipAtPointer(m_slider, event, [this](QPointF place) {
-      return PreciseTimeText(GetLength().ToSeconds() * place.x() / m_slider->width());
+  if (m_showsTime && m_player.canSeek())
+    ShowTipAtPointer(m_slider, event, [this](QPointF pointer) {
+      return PreciseTimeText(GetTimeAt(m_geometry.valueAt(pointer)) - GetStart());
     });
-  return false;
+  return StepPlainSlider(*event);
 }

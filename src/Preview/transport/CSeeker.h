@@ -12,8 +12,8 @@ class CRZMusicPlayer;
 class VRZFramePlayer;
 
 // Makes a slider or a trim bar the play position of a player. A click or a drag seeks, and what was playing
-// plays on; a step ahead that is too short to see is left to the playing. The owner's poll calls Follow.
-// Slider and player must outlive it.
+// plays on; a step ahead that is too short to see is left to the playing. Keys and wheel step as far as can
+// be seen, and Page Down goes ahead. The owner's poll calls Follow. Slider and player must outlive it.
 class CSeeker final : public QObject {
   Q_OBJECT
 
@@ -23,8 +23,10 @@ class CSeeker final : public QObject {
   // The slider is a VPlayerSlider or a VRZVideoTrimBar.
   template <class Slider, class Player>
   CSeeker(Slider* slider, Player* player, Dragging dragging)
-      : CSeeker(
-            slider, [slider] { return slider->getSliderHandleLenthRate(); }, Drive(player), dragging) {}
+      : CSeeker(slider,
+                {[slider] { return slider->getSliderHandleLenthRate(); },
+                 [slider](QPointF pointer) { return slider->GetValueAt(pointer); }},
+                Drive(player), dragging) {}
 
   struct Span {
     CBaseTime start, length;
@@ -55,6 +57,10 @@ class CSeeker final : public QObject {
   void signal_Seeked();
 
  private:
+  struct Geometry {
+    std::function<double()> handleShare;  // of the slider's length
+    std::function<int(QPointF)> valueAt;
+  };
   struct Player {
     std::function<bool()> canSeek;
     std::function<RZPlayerRunState()> state;
@@ -65,19 +71,21 @@ class CSeeker final : public QObject {
   };
   static Player Drive(VRZFramePlayer* view);
   static Player Drive(CRZMusicPlayer* music);
-  CSeeker(QAbstractSlider* slider, std::function<double()> handleShare, Player player, Dragging dragging);
+  CSeeker(QAbstractSlider* slider, Geometry geometry, Player player, Dragging dragging);
 
   bool eventFilter(QObject* watched, QEvent* event) override;
+  bool StepPlainSlider(const QEvent& event);
   CBaseTime GetStart() const { return m_span ? m_span->start : 0; }
   CBaseTime GetTimeAt(int value) const;  // in the source
   bool IsWorthSeeking(int value) const;
   void SeekTo(int value);
 
   QAbstractSlider* const m_slider;
-  const std::function<double()> m_handleShare;
+  const Geometry m_geometry;
   const Player m_player;
   const Dragging m_dragging;
   std::optional<Span> m_span;
+  bool m_showsTime = false;
   QTimer m_delay;
   int m_pendingValue = 0;
   CLastSeek m_ownLast, *m_last = &m_ownLast;

@@ -26,7 +26,6 @@ CTrimControls::CTrimControls(VRZVideoTrimBar* bar, QTimeEdit* start, QTimeEdit* 
   bar->installEventFilter(this);
   const auto sets = [this](QTimeEdit* field, auto Trimmed::*point) {
     if (!field) return;
-    field->setKeyboardTracking(false);                   // half a time would be held to the item's rules
     field->setCurrentSection(QTimeEdit::SecondSection);  // what its arrows step
     connect(field, &QTimeEdit::timeChanged, this, [this, point](QTime time) {
       if (m_item) (*m_item.*point)(midnight.secsTo(time));
@@ -39,14 +38,20 @@ CTrimControls::CTrimControls(VRZVideoTrimBar* bar, QTimeEdit* start, QTimeEdit* 
 
 void CTrimControls::SetItem(std::nullptr_t) {
   m_item.reset();
+  m_scale = {};
   Show();
 }
 
+double CTrimControls::GetScale() const {
+  return !m_item ? 0 : (m_scale ? m_scale() : m_item->duration()).ToSeconds();
+}
+
 void CTrimControls::Refresh() {
-  if (m_item) {
-    const double length = m_item->duration().ToSeconds();
-    if (m_bar->IsLeftSliderMoved()) m_item->setStart(length * m_bar->GetTrimStartPercent());
-    if (m_bar->IsRightSliderMoved()) m_item->setEnd(length * m_bar->GetTrimEndPercent());
+  if (const double scale = GetScale(); scale > 0) {
+    // A handle that is held, but wasn't moved, still marks the item's own point.
+    const double start = scale * m_bar->GetTrimStartPercent(), end = scale * m_bar->GetTrimEndPercent();
+    if (m_bar->IsLeftSliderMoved() && m_item->start() != start) m_item->setStart(start);
+    if (m_bar->IsRightSliderMoved() && m_item->end() != end) m_item->setEnd(end);
   }
   Show();
 }
@@ -58,14 +63,14 @@ bool CTrimControls::eventFilter(QObject*, QEvent* event) {
 }
 
 void CTrimControls::Show() {
-  const double length = m_item ? m_item->duration().ToSeconds() : 0;
+  const double scale = GetScale();
   const CBaseTime start = m_item ? m_item->start() : 0, end = m_item ? m_item->end() : 0;
   m_bar->TrimReset();  // or each handle would bound the other's new place
-  if (length > 0) {
-    m_bar->SetTrimStartPercent(start.ToSeconds() / length);
-    m_bar->SetTrimEndPercent(end.ToSeconds() / length);
+  if (scale > 0) {
+    m_bar->SetTrimStartPercent(start.ToSeconds() / scale);
+    m_bar->SetTrimEndPercent(end.ToSeconds() / scale);
   }
-  const int seconds = static_cast<int>(length);
+  const int seconds = m_item ? static_cast<int>(m_item->duration().ToSeconds()) : 0;
   if (m_start) ShowSeconds(m_start, start, std::max(seconds - 1, 0));
   if (m_end) ShowSeconds(m_end, end, seconds);
 }

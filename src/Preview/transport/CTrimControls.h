@@ -16,10 +16,12 @@ class CTrimControls final : public QObject {
  public:
   explicit CTrimControls(VRZVideoTrimBar* bar, QTimeEdit* start = nullptr, QTimeEdit* end = nullptr);
 
-  // Any item with a duration and trim points. Before it goes, give another one or null.
+  // Any item with a duration and trim points. Before it goes, give another one or null. The scale is the time
+  // for which the whole bar stands, if that isn't the item's duration.
   template <class Item>
-  void SetItem(Item* item) {
+  void SetItem(Item* item, std::function<CBaseTime()> scale = {}) {
     if (!item) return SetItem(nullptr);
+    m_scale = std::move(scale);
     m_item = {[item] { return item->GetDuration(); }, [item] { return item->GetTrimStartPoint(); },
               [item] { return item->GetTrimEndPoint(); },
               [item](const CBaseTime& time) { item->SetTrimStartPoint(time); },
@@ -33,6 +35,7 @@ class CTrimControls final : public QObject {
  private:
   bool eventFilter(QObject* watched, QEvent* event) override;
   void Show();
+  double GetScale() const;  // seconds
 
   struct Trimmed {
     std::function<CBaseTime()> duration, start, end;
@@ -41,4 +44,5 @@ class CTrimControls final : public QObject {
   VRZVideoTrimBar* const m_bar;
   QTimeEdit *const m_start, *const m_end;
   std::optional<Trimmed> m_item;
+  std::function<CBaseTime()> m_scale;
 };

@@ -85,6 +85,7 @@ TEST_F(VideoEditor, TakesTypedTimesAndNoMistypedOnes) {
       {"edtTrimStart", "00:00:02:000", "00:00:01.001", "00:00:02.500"},
       {"edtTrimEnd", "24:00:00.000", "00:00:01.001", "00:00:02.500"},
       {"edtTrimEnd", "soon", "00:00:01.001", "00:00:02.500"},
+      {"edtTrimStart", "00:00:02", "00:00:02.000", "00:00:02.500"},
       {"edtTrimStart", "01:00:00.000", "00:00:02.500", "00:00:02.500"},
   };
   for (const auto& [field, typed, start, end] : cases) {
@@ -92,7 +93,6 @@ TEST_F(VideoEditor, TakesTypedTimesAndNoMistypedOnes) {
     EXPECT_EQ(Text("edtTrimStart"), start) << typed;
     EXPECT_EQ(Text("edtTrimEnd"), end) << typed;
   }
-  // Undone, this leaves 00:00:02500.
   editor.Find<QLineEdit>("edtTrimEnd")->setCursorPosition(9);
   QTest::keyClick(editor.Find("edtTrimEnd"), Qt::Key_Backspace);
   QTest::keyClicks(editor.Find("edtTrimEnd"), ":\r");

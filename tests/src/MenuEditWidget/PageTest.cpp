@@ -127,6 +127,30 @@ TEST(MenuStyles, AreScrolledNoFurtherThanTheCurrentOneNeeds) {
   EXPECT_FALSE(user.templates->horizontalScrollBar()->isEnabled()) << "there is nothing to scroll";
 }
 
+TEST(MenuStyles, GoByWithTheWheelAndAreGoneThroughWithTheArrows) {
+  MenuUser user("film");
+  VRZMenuStyleWidget* strip = user.templates;
+  strip->setFixedWidth(2 * strip->getItemWidth() + 10);
+  strip->setCurrentCell(0, 0);
+  const auto turn = [&](int notches) {
+    const QPointF place = strip->viewport()->rect().center();
+    QWheelEvent event(place, strip->viewport()->mapToGlobal(place), {}, {0, 120 * notches}, {}, {},
+                      Qt::NoScrollPhase, false);
+    QCoreApplication::sendEvent(strip->viewport(), &event);
+    return strip->columnAt(0);
+  };
+  EXPECT_EQ(turn(-1), 1);
+  EXPECT_EQ(turn(-1), 2);
+  EXPECT_EQ(turn(1), 1);
+  for (int cell = 1; cell < 4; ++cell) {
+    QTest::keyClick(strip, Qt::Key_Right);
+    EXPECT_EQ(strip->currentColumn(), cell);
+    EXPECT_TRUE(strip->viewport()->rect().contains(strip->visualItemRect(strip->currentItem())));
+  }
+  QTest::keyClick(strip, Qt::Key_Left);
+  EXPECT_EQ(strip->currentColumn(), 2);
+}
+
 TEST(MenuStyles, TakeTheFontPanelAwayWhenTheirTabsAreClicked) {
   MenuUser user("film");
   const CRZMenuText* text = user.AddText(user.menus.GetMainMenu());

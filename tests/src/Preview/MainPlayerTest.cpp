@@ -2,6 +2,7 @@
 #include <QLabel>
 #include <QSlider>
 #include <QTest>
+#include <QToolTip>
 #include <random>
 
 #include "Preview/VRZMainPlayer.h"
@@ -126,6 +127,22 @@ TEST(MainPlayer, KeepsVolumeAndMuteInStep) {
   EXPECT_EQ(slider->value(), 250);
   main.Release();
   EXPECT_TRUE(QTest::qWaitFor([&] { return slider->value() == 100; }, 30000));
+}
+
+TEST(MainPlayer, GoesToTheTimeThatWasShownUnderThePointer) {
+  MainPlayer main;
+  ASSERT_EQ(main.Import({SmallFilm()}), QStringList());
+  ASSERT_TRUE(main.player.SetSourceItem(main.Film(), IRZSourceItem::e_Video));
+  ASSERT_TRUE(main.Reads("00:00:00.000/00:00:03.000"));
+  auto* slider = main.Find<QSlider>("sldPlayer");
+  for (const int x : {slider->width() - 30, 40}) {
+    const QPoint place(x, slider->height() / 2);
+    QMouseEvent hover(QEvent::MouseMove, place, slider->mapToGlobal(place), Qt::NoButton, {}, {});
+    QCoreApplication::sendEvent(slider, &hover);
+    const QString shown = QToolTip::text();
+    QTest::mouseClick(slider, Qt::LeftButton, {}, place);
+    EXPECT_TRUE(main.Reads((shown + "/00:00:03.000").toUtf8())) << shown.toStdString();
+  }
 }
 
 // Titles are cleared, removed and changed and windows closed while something plays, sought or paused.

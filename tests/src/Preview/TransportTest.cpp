@@ -1,12 +1,12 @@
 #include <QCheckBox>
 #include <QLabel>
 #include <QTest>
-#include <QTimeEdit>
 
 #include "Preview/transport/CMusicControls.h"
 #include "ProjectData/CRZMusicPlayItem.h"
 #include "QtBased/widgets/VPlayerSlider.h"
 #include "QtBased/widgets/VRZVideoTrimBar.h"
+#include "QtBased/widgets/VTimeEdit.h"
 #include "src/Project.h"
 
 namespace {
@@ -15,7 +15,6 @@ struct MusicControls : testing::Test {
   void SetUp() override {
     music.SetAVManager(Manager());
     ASSERT_TRUE(music.SetMusicFile(Clip("minute.ogg", "-f lavfi -i sine=duration=60:r=8000")));
-    for (QTimeEdit* field : {&start, &end}) field->setDisplayFormat("HH:mm:ss");
     controls.GetPlayer().SetAVManager(Manager());
   }
 
@@ -24,7 +23,7 @@ struct MusicControls : testing::Test {
   VPlayerSlider volume;
   VRZVideoTrimBar bar{Qt::Horizontal};
   QLabel time;
-  QTimeEdit start, end;
+  VTimeEdit start, end;
   CMusicControls controls{
       {&play, &stop, &mute, &fadeIn, &fadeOut, &loop, &volume, &bar, &time, &start, &end}};
 };
@@ -43,7 +42,7 @@ TEST_F(MusicControls, PollsChangeNothingHeardOrNot) {
 TEST_F(MusicControls, ATimeIsTypedAcrossPollsAndShownAsTheItemTookIt) {
   music.SetMaxTrimLength(10);
   controls.SetItem(&music);
-  end.setSelectedSection(QTimeEdit::SecondSection);
+  end.setCurrentSection(QTimeEdit::SecondSection);
   for (const Qt::Key key : {Qt::Key_4, Qt::Key_2, Qt::Key_Return}) {
     QTest::keyClick(&end, key);
     controls.Refresh();

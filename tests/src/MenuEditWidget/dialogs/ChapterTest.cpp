@@ -1,4 +1,5 @@
 #include <QListWidget>
+#include <QSlider>
 #include <QSpinBox>
 
 #include "Hands.h"
@@ -86,6 +87,52 @@ TEST_F(Chapters, AreMadeOnlyAsADiscCanHaveThem) {
   Open();
   EXPECT_THAT(Divide(hands, true, 2), HasSubstr("at most 99 chapters"));
   EXPECT_EQ(hands.Find<QListWidget>("lstChapters")->count(), 3);
+}
+
+TEST_F(Chapters, BeginWithEachFile) {
+  Hands hands = Open();
+  Divide(hands, false, 3);
+  hands.Click("rbtnInsertbyFile");
+  User user({User::Buttons::Yes});
+  hands.Click("btnInsertbyFile");
+  ASSERT_TRUE(hands.Ok());
+  EXPECT_THAT(Starts(Title()), ElementsAre(0, 4000));
+}
+
+TEST_F(Chapters, TakeATypedLengthFromTheFieldThatIsStillBeingTypedIn) {
+  Hands hands = Open();
+  hands.Click("rbtnInsertByDuration");
+  auto* length = hands.Find<QTimeEdit>("tEdtDuration");
+  length->selectAll();
+  QTest::keyClicks(length, "00:00:03");
+  User user({User::Buttons::Yes});
+  hands.Click("btnInsertByDuration");
+  EXPECT_THAT(Starts(dialog.GetEditTitles().front()), ElementsAre(0, 3000, 6000, 9000));
+}
+
+TEST_F(Chapters, AreFoundWithTheSlidersKeys) {
+  Hands hands = Open();
+  auto* slider = hands.Find<QSlider>("sldPlayer");
+  const auto* view = hands.Find<VRZFramePlayer>("frmContent");
+  int before = 0;
+  for (const auto& [key, step] :
+       {std::pair(Qt::Key_PageDown, 1040), {Qt::Key_Right, 208}, {Qt::Key_Left, -208}}) {
+    QTest::keyClick(slider, key);
+    EXPECT_NEAR(view->GetIPlayerCurTime(), before + step, 200) << "a picture lasts 200 ms";
+    before += step;
+  }
+}
+
+TEST_F(Chapters, AreAcceptedByDefaultAlsoAfterACancel) {
+  for (int time = 0; time < 2; ++time) {
+    Hands hands = Open();
+    dialog.activateWindow();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return dialog.isActiveWindow(); }, 30000));
+    EXPECT_TRUE(hands.OkButton()->isDefault()) << time;
+    auto* cancel = hands.Find<QDialogButtonBox>("btnBox")->button(QDialogButtonBox::Cancel);
+    cancel->setFocus();
+    cancel->click();
+  }
 }
 
 TEST_F(Chapters, OnlyTitlesThatChangedGetNewPages) {

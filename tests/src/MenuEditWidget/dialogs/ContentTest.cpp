@@ -2,6 +2,7 @@
 #include "MenuEditWidget/dialogs/VRZBGFrameSettingDlg.h"
 #include "MenuEditWidget/dialogs/VRZCustomThumbnailDlg.h"
 #include "ProjectData/menu/CRZMenuBGPlayItem.h"
+#include "QtBased/widgets/VRZVideoTrimBar.h"
 #include "src/Project.h"
 
 using testing::ElementsAre;
@@ -169,6 +170,37 @@ TEST_F(Background, AFileThatVanishesIsToldOf) {
   Open();
   EXPECT_TRUE(QTest::qWaitFor([&] { return user.said.size() == 2; }, 30000));
   EXPECT_FALSE(hands.OkButton()->isEnabled());
+}
+
+TEST_F(Background, ATypedPathIsOpenedByTabAndTriedAgainByEnter) {
+  const QTemporaryDir folder;
+  const QString film = folder.filePath("film.mp4");
+  Hands hands = Open();
+  hands.Click("rbtnVideo");
+  auto* path = hands.Find<QLineEdit>("edtVideoPath");
+  dialog.activateWindow();
+  path->setFocus();
+  ASSERT_TRUE(QTest::qWaitFor([&] { return path->hasFocus(); }, 30000));
+  QTest::keyClicks(path, film);
+  User user({User::Buttons::Ok});
+  QTest::keyClick(path, Qt::Key_Tab);
+  EXPECT_THAT(user.said, ElementsAre("Invalid Video File."));
+  EXPECT_FALSE(path->hasFocus());
+
+  QFile::copy(Dawn(), film);
+  QTest::keyClick(path, Qt::Key_Return);
+  EXPECT_TRUE(hands.OkButton()->isEnabled());
+  EXPECT_TRUE(dialog.isVisible());
+}
+
+TEST_F(Background, MarksAndPlayPositionHaveOneScaleAlsoWhenTheSoundIsLonger) {
+  Hands hands = Open();
+  hands.ChooseVideo(Clip("outlasted.mp4", "-f lavfi -i color=s=64x48:r=5:d=40 -f lavfi -i sine=d=60:r=8000"));
+  const auto* bar = hands.Find<VRZVideoTrimBar>("trimBar");
+  EXPECT_NEAR(bar->GetTrimEndPercent(), 0.5, 0.001);
+  hands.Seek(30000);
+  const auto there = [&] { return std::abs(bar->sliderPosition() - bar->maximum() / 2) <= 10; };
+  EXPECT_TRUE(QTest::qWaitFor(there, 30000)) << bar->sliderPosition();
 }
 
 TEST(Thumbnail, TakesEachKindOfContentAndItsDefaultBack) {

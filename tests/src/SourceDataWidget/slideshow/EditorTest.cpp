@@ -1,6 +1,8 @@
 #include <QCheckBox>
+#include <QFileDialog>
 #include <QFontComboBox>
 #include <QGraphicsItem>
+#include <QLineEdit>
 #include <QListWidget>
 #include <QSpinBox>
 #include <QTabWidget>
@@ -217,6 +219,22 @@ TEST_F(SlideshowEditor, ClosesItsMusicWithItself) {
   EXPECT_TRUE(QTest::qWaitFor(isOpen, 20000));
   Accept();
   EXPECT_FALSE(isOpen());
+}
+
+TEST_F(SlideshowEditor, TakesMusicThatIsBrowsedFor) {
+  Click("cbxEnableBGMusic");
+  QTimer::singleShot(0, [] {
+    auto* files = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+    files->findChild<QLineEdit*>("fileNameEdit")->setText(QString::fromStdString(Music()));
+    static_cast<QDialog*>(files)->accept();
+  });
+  Click("btnBrowse");
+  EXPECT_EQ(Find<QLineEdit>("edtMusicPath")->text().toStdString(), Music());
+  Accept();
+  const CRZMusicPlayItem* music = Title()->GetPicGroupItem()->GetBackGroundMusicItem();
+  ASSERT_TRUE(music);
+  EXPECT_EQ(music->GetMusicFile().toStdString(), Music());
+  EXPECT_EQ(music->GetDuration(), 20);
 }
 
 TEST_F(SlideshowEditor, TellsOfMusicThatItCannotPlay) {
