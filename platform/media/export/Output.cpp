@@ -179,6 +179,7 @@ AVStream* COutput::Add(const CStreamDescription& copied) {
   AVStream* stream = NewStream();
   fedEvenly_ = false;
   copied.Describe(context_.get(), stream);
+  progress_.back().span.source = copied.GetStart();
   // The code of one kind of file may mean nothing in another.
   AVCodecParameters& codec = *stream->codecpar;
   if (av_codec_get_id(context_->oformat->codec_tag, codec.codec_tag) != codec.codec_id) codec.codec_tag = 0;
