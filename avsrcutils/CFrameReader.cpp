@@ -48,38 +48,29 @@ CFrameReader::CFrameReader(IAVSource* source, bool video, bool audio)
 
 void CFrameReader::EndAt(int ms) { end_ = ms * audioTicksPerMs; }
 
-void CFrameReader::EndSoon() {
-  if (end_ != never || endsFrom_) return;
-  if (video_)
-    endsFrom_ = std::max(audioEnd_, lastVideo_ + 1);
-  else
-    end_ = audioEnd_;
+void CFrameReader::GoBackTo(int ms) {
+  source_->Seek(static_cast<unsigned>(ms));
+  pictures_.clear();
+  sounds_.clear();
+  exhausted_ = !video_ && !audio_;
+  lastVideo_ = videoEnd_ = lastAudio_ = audioEnd_ = ms * audioTicksPerMs;
+  atLimit_ = audioEnd_ >= limit_;
 }
 
 bool CFrameReader::BeginSpan() {
   if (atLimit_) return false;
   end_ = never;
-  endsFrom_.reset();
   for (SFrames frames; pictures_.empty() && sounds_.empty() && Fetch(frames);) Hold(frames);
   return !IsExhausted();
 }
 
-int CFrameReader::GetTime() const {
-  const long long last = video_ ? std::max(lastVideo_, lastAudio_ - longestLead) : lastAudio_;
-  return static_cast<int>(last / audioTicksPerMs - first_.value_or(last) / audioTicksPerMs);
-}
-
 bool CFrameReader::Read(SFrames& frames) {
   for (frames = TakeHeld(); !frames.video && !frames.audio;) {
-    const bool wasOpen = endsFrom_.has_value();
     SFrames beyond;
     if (!HasAllOfSpan() && Fetch(beyond)) {
       if (beyond.video && pictures_.empty() && IsDue(beyond.video)) std::swap(frames.video, beyond.video);
       if (beyond.audio && sounds_.empty() && IsDue(beyond.audio)) std::swap(frames.audio, beyond.audio);
       Hold(beyond);
-    } else if (wasOpen) {  // no picture comes any more
-      end_ = exhausted_ ? never : std::max(*endsFrom_, videoEnd_);
-      endsFrom_.reset();
     } else {
       atLimit_ = limit_ != never && limit_ <= end_ && !IsExhausted();
       return false;
@@ -95,8 +86,8 @@ bool CFrameReader::Fetch(SFrames& frames) {
   if (exhausted_) return false;
   // The sound under a picture that stands for long comes before the next one.
   const bool behind = lastVideo_ > lastAudio_ || videoEnd_ - longestLead > audioEnd_;
-  const bool soundLags = !pictures_.empty() || (sounds_.empty() && !endsFrom_ && behind);
-  const DesireType want = !audio_ ? dtVideo : !video_ || soundLags ? dtAudio : first_ ? dtVideo : dtEither;
+  const bool soundLags = !pictures_.empty() || (sounds_.empty() && behind);
+  const DesireType want = !audio_ ? dtVideo : !video_ || soundLags ? dtAudio : begun_ ? dtVideo : dtEither;
   int flags = 0;
   frames = {};
   exhausted_ = !source_->ReadFrame(&frames.audio, &frames.video, &flags, want);
@@ -122,10 +113,6 @@ void CFrameReader::Hold(const SFrames& frames) {
 }
 
 bool CFrameReader::IsDue(IRawVideoFrame* picture) {
-  if (endsFrom_ && StartOf(picture) >= *endsFrom_) {
-    end_ = StartOf(picture);
-    endsFrom_.reset();
-  }
   if (!hadLast_ && StartOf(picture) >= limit_ &&
       StartOf(picture) - limit_ < longestPicture * audioTicksPerMs) {
     limit_ = std::min(EndOf(picture), StartOf(picture) + longestPicture * audioTicksPerMs);
@@ -134,7 +121,7 @@ bool CFrameReader::IsDue(IRawVideoFrame* picture) {
   return StartOf(picture) < End();
 }
 
-bool CFrameReader::IsDue(IRawAudioFrame* sound) const { return !endsFrom_ && EndOf(sound) <= End(); }
+bool CFrameReader::IsDue(IRawAudioFrame* sound) const { return EndOf(sound) <= End(); }
 
 SFrames CFrameReader::TakeHeld() {
   if (!pictures_.empty() && IsDue(pictures_.front().get())) {
@@ -142,7 +129,7 @@ SFrames CFrameReader::TakeHeld() {
     pictures_.pop_front();
     return {picture_.get(), nullptr};
   }
-  if (sounds_.empty() || endsFrom_) return {};
+  if (sounds_.empty()) return {};
   const long long start = sounds_.front()->GetTimeStamp();
   const unsigned all = sounds_.front()->GetSamplesCount();
   const long long due = End() == never ? all : SamplesIn(End() - start, sounds_.front()->GetSampleRate());
@@ -158,9 +145,9 @@ SFrames CFrameReader::TakeHeld() {
   return {nullptr, head};
 }
 
-// All that is held lies beyond the end, or waits for it to be known.
+// All that is held lies beyond the end.
 bool CFrameReader::HasAllOfSpan() const {
-  const long long far = (endsFrom_ ? std::max(*endsFrom_, videoEnd_) : End()) + longestLead;
+  const long long far = End() + longestLead;
   const bool pictures =
       !video_ || !pictures_.empty() || (!sounds_.empty() && sounds_.back()->GetTimeStamp() > far);
   const bool sound =
@@ -177,7 +164,7 @@ void CFrameReader::Note(const SFrames& frames) {
     lastAudio_ = frames.audio->GetTimeStamp();
     audioEnd_ = EndOf(frames.audio);
   }
-  if (!first_) first_ = frames.video ? lastVideo_ : lastAudio_;
+  begun_ = true;
 }
 
 }  // namespace AVBased

@@ -28,15 +28,14 @@ class CFrameReader {
   void EndAt(int ms);
   // Of all spans together, from the first frame. A picture that comes right then is the last one given.
   void LimitTo(int ms) { length_ = ms; }
-  void EndSoon();    // at the next picture that no sound has been given for yet
-  bool BeginSpan();  // without an end; false: nothing is left
+  bool BeginSpan();       // without an end; false: nothing is left
+  void GoBackTo(int ms);  // and give once more what comes from then on
 
   int GetDuration() const { return source_->GetDuration(); }
   bool IsExhausted() const { return exhausted_ && pictures_.empty() && sounds_.empty(); }
-  int GetEnd() const {
+  int GetEnd() const {  // of what was given, ms
     return static_cast<int>((video_ ? videoEnd_ : audioEnd_) / audioTicksPerMs);
-  }                     // of what was given, ms
-  int GetTime() const;  // ms from the very first frame to the last one given
+  }
 
  private:
   static constexpr long long never = 1LL << 60;
@@ -55,13 +54,12 @@ class CFrameReader {
   const bool video_, audio_;
   bool exhausted_ = false, hadPicture_ = false, atLimit_ = false;
   // Times count in 100 ns.
-  const long long start_;              // where the source stood
-  long long end_ = never;              // of the span
-  long long limit_ = never;            // of all spans
-  int length_ = -1;                    // ms; until the first frame turns it into the limit
-  bool hadLast_ = false;               // the picture at the limit
-  std::optional<long long> endsFrom_;  // the first picture from then on will be the end
-  std::optional<long long> first_;
+  const long long start_;    // where the source stood
+  long long end_ = never;    // of the span
+  long long limit_ = never;  // of all spans
+  int length_ = -1;          // ms; until the first frame turns it into the limit
+  bool hadLast_ = false;     // the picture at the limit
+  bool begun_ = false;
   long long lastVideo_ = 0, videoEnd_ = 0, lastAudio_ = 0, audioEnd_ = 0;  // of what was given
   std::deque<Owned<IRawVideoFrame>> pictures_;                             // read, and not given yet
   std::deque<Owned<IRawAudioFrame>> sounds_;

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <limits>
 #include <vector>
 
 #include "avsrcutils/TaskMedia.h"
@@ -34,11 +33,6 @@ class CAVConverterSubProcess {
   void DoPreReadSubtitle(IAVSource2* source, int baseIndex);
 
  private:
-  struct SSizeLimit {
-    uint64_t bytes = std::numeric_limits<uint64_t>::max();
-    double expected = 0;  // bytes for each ms of material
-  };
-
   void Convert();
   void DoExportBySize(uint64_t fileSize);
   void DoMultiExportExecute();
@@ -48,9 +42,9 @@ class CAVConverterSubProcess {
   void DoDiscCreator();
   bool CancelDisc(IDVDCreator* creator, const DiscStatus& status);
 
-  // One pass into one file, from BeginWriting to EndWriting. Ends with the source, the range or at the limit.
-  void DoExport(CFrameReader& source, SOutputStreams streams, int pass, int passes, IEncodingMuxer* muxer,
-                SSizeLimit limit);
+  // One pass into one file, from BeginWriting to EndWriting. Ends with the source, the range or when the file
+  // is full.
+  void DoExport(CFrameReader& source, SOutputStreams streams, int pass, int passes, IEncodingMuxer* muxer);
   void DoMultiExport(IAVSource2* source, const std::vector<SMItemInfo>& items, IMultiMuxer2* muxer, int pass,
                      int passes);
   // Returns the source's time, in ms, that the copy begins with.

@@ -38,11 +38,9 @@ void BeginWithKeyPicture(ConvertTaskInfo& task, IAVCompressedSource* source, int
   constexpr int unnoticed = 50;  // ms without a picture
   if (task.startMs <= 0 || task.startMs >= source->GetDuration() || task.lengthMs == 0) return;
   const int end = EndOfRange(task);
-  std::optional<int> key;
-  for (int back = 10000, from = task.startMs; !key && from > 0; back *= 8) {
-    from = std::max(task.startMs - back, 0);
-    key = FindKeyPicture(source, video, from, task.startMs + unnoticed);
-  }
+  const int near = std::max(task.startMs - 10000, 0), to = task.startMs + unnoticed;
+  std::optional<int> key = FindKeyPicture(source, video, near, to);
+  if (!key && near > 0) key = FindKeyPicture(source, video, 0, to);
   task.startMs = std::min(key.value_or(task.startMs), task.startMs);
   if (end >= 0) task.lengthMs = end - task.startMs;
 }

@@ -14,8 +14,8 @@ IAVImporter* CreateCompressedSource(IAVManager* manager, CSourceURL& url, const 
                                     IAVCompressedSource** source, int* movieId, int* videoId, int* audioId,
                                     const MovieInfo** movie);
 
-// Copied pictures have to begin with a key picture. Moves the task's start back to the one that is on screen
-// then, or that the picture on screen is made from. video: a stream's id.
+// Copied pictures have to begin with a key picture: moves the task's start back to the last one before it,
+// and leaves its end where it is. video: a stream's id.
 void BeginWithKeyPicture(ConvertTaskInfo& task, IAVCompressedSource* source, int video);
 
 const MovieInfo* MovieOf(IAVImporter* importer,

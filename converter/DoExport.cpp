@@ -8,21 +8,6 @@
 #include "converter/OutputParameters.h"
 
 namespace AVBased {
-namespace {
-
-// How large the file gets if it ends now: much of what was read still waits in queues and encoders, and the
-// file's index comes last.
-uint64_t FinalSize(SWritten written, int readMs, unsigned frames, double expected) {
-  constexpr uint64_t indexEntry = 24;  // bytes
-  constexpr double lastPicture = 40;   // ms that the time read leaves out
-  const double measured = static_cast<double>(written.bytes) / std::max(written.ms, 1u);
-  const double waiting = std::max(0.0, static_cast<double>(readMs) - written.ms) + lastPicture;
-  const double rate = written.ms == 0 ? expected : std::max(expected, measured);
-  return written.bytes + static_cast<uint64_t>(waiting * rate) + frames * indexEntry;
-}
-
-}  // namespace
-
 void CAVConverterSubProcess::Convert() {
   STaskSource source = OpenTaskSource(manager_, task_);
   CompleteProfile(task_.profile, source);
@@ -35,7 +20,7 @@ void CAVConverterSubProcess::Convert() {
     if (pass > 0) source = OpenTaskSource(manager_, task_);
     CFrameReader reader(source.frames.get(), streams.video != noStream, streams.audio != noStream);
     reader.LimitTo(task_.info->lengthMs);
-    DoExport(reader, streams, pass, passes, muxer, {});
+    DoExport(reader, streams, pass, passes, muxer);
   }
   CloseExporter(manager_, exporter.get());
   if (appendsTimecode_) WriteTimecodeToProRes(task_.dest, task_.info->startMs);
@@ -50,13 +35,12 @@ IEncodingMuxer* CAVConverterSubProcess::PrepareMuxer(IExporter* exporter, int pa
 }
 
 void CAVConverterSubProcess::DoExport(CFrameReader& source, SOutputStreams streams, int pass, int passes,
-                                      IEncodingMuxer* muxer, SSizeLimit limit) {
+                                      IEncodingMuxer* muxer) {
   if (!muxer->BeginWriting()) ThrowPending("Can't BeginWriting");
   progress_.BeginPass(source.GetDuration(), pass, passes);
   std::optional<CAVEncodingThread> encoder;
   if (encodingThread_) encoder.emplace(streams, muxer);
 
-  const int before = source.GetTime();
   unsigned reads = 0;
   progress_.Run([&] {
     SFrames frames;
@@ -71,13 +55,8 @@ void CAVConverterSubProcess::DoExport(CFrameReader& source, SOutputStreams strea
     else
       streams.Write(muxer, frames);
     ++reads;
-    if (statistics_) {
-      const SWritten written = streams.GetWritten(muxer);
-      if (reads % 160 == 0) progress_.Tell(written, reads % 800 == 0);
-      if (FinalSize(written, source.GetTime() - before, reads, limit.expected) >= limit.bytes)
-        source.EndSoon();
-    }
-    return true;
+    if (statistics_ && reads % 160 == 0) progress_.Tell(streams.GetWritten(muxer), reads % 800 == 0);
+    return muxer->GetFullFrom() < 0;
   });
   if (encoder) encoder->Complete();
   if (reads == 0) ThrowNothingRead(*task_.info);

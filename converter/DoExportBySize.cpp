@@ -20,12 +20,6 @@ std::string NextFreeName(const std::string& dest, int& number) {
   }
 }
 
-double BytesPerMs(const MovieInfo* output) {
-  double bits = 0;
-  for (unsigned i = 0; i < output->streamCount; ++i) bits += output->streams[i].bitRate;
-  return bits / 8000;
-}
-
 }  // namespace
 
 IExporter* CAVConverterSubProcess::PrepareExporter(std::string name) {
@@ -41,8 +35,6 @@ IExporter* CAVConverterSubProcess::PrepareExporter(std::string name) {
 
 void CAVConverterSubProcess::DoExportBySize(uint64_t fileSize) {
   const std::string dest = NotNull(task_.dest);
-  SSizeLimit limit;
-  if (fileSize > sizeMargin) limit.bytes = fileSize - sizeMargin;
   const STaskSource source = OpenTaskSource(manager_, task_);
   CFrameReader reader(source.frames.get(), source.video && task_.profile->GetVideoParam(),
                       source.audio && task_.profile->GetAudioParam());
@@ -54,11 +46,12 @@ void CAVConverterSubProcess::DoExportBySize(uint64_t fileSize) {
     const Owned<IExporter> exporter(PrepareExporter(name));
     if (!exporter) Throw(e_General, "converter can not open exporter, name:" + name);
     const SOutputStreams streams = OutputStreamsOf(exporter.get(), source);
-    limit.expected = BytesPerMs(exporter->GetMovieInfo());
     // Where a file ends is only known when it is written, so there is no second pass over it.
     IEncodingMuxer* muxer = PrepareMuxer(exporter.get(), 1);
-    DoExport(reader, streams, 0, 1, muxer, limit);
+    if (statistics_ && fileSize > sizeMargin) muxer->SetLargestSize(fileSize - sizeMargin);
+    DoExport(reader, streams, 0, 1, muxer);
     progress_.Carry(streams.GetWritten(muxer));
+    if (const int next = muxer->GetFullFrom(); next >= 0) reader.GoBackTo(next);
     CloseExporter(manager_, exporter.get());
     if (appendsTimecode_) WriteTimecodeToProRes(name, time);
     time = reader.GetEnd();

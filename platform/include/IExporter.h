@@ -19,6 +19,11 @@ struct IEncodingMuxer {
   virtual void SetLookAhead(unsigned ms) = 0;
   // Each pass gets the same frames, and writes the file anew with what the one before has learnt.
   virtual bool SetEncodingPass(int passes) = 0;
+  // For a file that may only get so large, from the next BeginWriting on; 0: any size. It ends with the last
+  // picture that fits, or the last sound where there are none, and drops whatever else it gets.
+  virtual void SetLargestSize(uint64_t bytes) = 0;
+  // Where what didn't fit begins, in ms by the frames' stamps; -1: there was room for all. From any thread.
+  virtual int GetFullFrom() = 0;
   virtual bool BeginWriting() = 0;
   virtual bool WriteVideo(int stream, IRawVideoFrame* frame) = 0;  // the frame stays the caller's
   virtual bool WriteAudio(int stream, IRawAudioFrame* frame) = 0;

@@ -176,6 +176,45 @@ TEST(Split, PartsKeepToTheirSizeAlsoWhereTheCodecTakesWhatItNeeds) {
   }
 }
 
+TEST(Split, FillsItsPartsWhateverWaitsInTheEncoder) {
+  const std::string film = MakeClip(
+      "varies.mkv", CountingInputs("25", 8, 8) +
+                        "-vf \"scale=320:240:flags=neighbor,noise=alls=40:allf=t:enable='between(t,2,5)'\" "
+                        "-c:v libx264 -preset ultrafast -qp 10 -c:a flac");
+  constexpr int margin = 5 << 20;
+  const struct {
+    std::string name, profile;
+    int due, pictures;
+  } cases[] = {
+      {"part.mp4", "<Video Codec='h264' BitRate='3000'/><Audio Codec='aac' BitRate='128000'/>", 600000, 200},
+      {"part.avi", "<Video Codec='mpeg4' BitRate='3000'/><Audio Codec='mp3' BitRate='128000'/>", 600000, 200},
+      {"part.mp3", "<Audio Codec='mp3' BitRate='128000'/>", 30000, 0},
+      {"part.wav", "<Audio Codec='pcm_s16le'/>", 250000, 0}};
+  for (const auto& c : cases) {
+    const Folder folder;
+    ASSERT_TRUE(
+        Finishes({film, folder / c.name,
+                  c.profile + "<Custom ExportPerFileSize='" + std::to_string(margin + c.due) + "'/>"}));
+    std::vector<int> numbers;
+    std::vector<double> filled;
+    double seconds = 0;
+    for (std::string part; std::filesystem::exists(part = folder / "part(" + std::to_string(filled.size()) +
+                                                          ")" + c.name.substr(4));) {
+      filled.push_back(static_cast<double>(std::filesystem::file_size(part)) / c.due);
+      if (c.pictures > 0) std::ranges::copy(NumbersOf(part), std::back_inserter(numbers));
+      seconds +=
+          static_cast<double>(OutputOf("ffmpeg -v error -i '" + part + "' -ac 1 -ar 8000 -f u8 -").size()) /
+          8000;
+    }
+    EXPECT_GE(filled.size(), 3u) << c.name;
+    EXPECT_LE(filled.back(), 1) << c.name;
+    filled.pop_back();
+    EXPECT_THAT(filled, Each(AllOf(Ge(0.8), Le(1)))) << c.name;
+    EXPECT_EQ(numbers, Counting(0, c.pictures)) << c.name;
+    EXPECT_NEAR(seconds, 8, 0.3) << c.name;
+  }
+}
+
 TEST(TwoPasses, ComeNearerToTheBitRateThanOne) {
   // Nothing happens at first, which misleads whoever doesn't know the end.
   const std::string source =

@@ -74,6 +74,8 @@ struct Studio final : EmptyManager, IAVSource, IExporter, IEncodingMuxer {
   bool Close() override { return true; }
 
   void SetLookAhead(unsigned) override {}
+  void SetLargestSize(uint64_t) override {}
+  int GetFullFrom() override { return -1; }
   void SetThreadCount(unsigned) override {}
   bool SetEncodingPass(int) override { return true; }
   bool BeginWriting() override { return true; }

@@ -148,6 +148,17 @@ TEST(MultiStream, CopiesAClipOfATimelineFromItsFirstKeyPictureThatIsShown) {
   EXPECT_THAT(FailureOf({timeline, dest, Streams("<VideoParam Remux='1'/>")}), HasSubstr("no key picture"));
 }
 
+TEST(MultiStream, IsNoFilmWhosePicturesBeginLongAfterItsSound) {
+  const Folder folder;
+  const std::string clip =
+      CountingFilm("few-keys.mp4", 6, "-g 75") + "?movieid=0&vstreamid=0&compress=1&astreamid=1&compress=1";
+  SaveTimeline(folder / "film.qvl", {{clip, 200, 6000}});
+  EXPECT_THAT(FailureOf({folder / "film.qvl", folder / "film.mp4",
+                         Streams("<VideoParam Remux='1'/><AudioParam Remux='1'/>")}),
+              HasSubstr("have no pictures"));
+  EXPECT_FALSE(std::filesystem::exists(folder / "film.mp4"));
+}
+
 TEST(MultiStream, JoinsCopiedClipsWhoseGroupsAreOpenOrSaysWhyNot) {
   // The two pictures before each key picture are made from it.
   const std::string steps = "keyint=24:min-keyint=24:scenecut=0:bframes=2:b-adapt=0:open-gop=1";

@@ -78,6 +78,13 @@ class CFFExporter final : public IExporter,
     for (STrackPlan& track : plan_.tracks) track.lookAhead = ms;
   }
 
+  void SetLargestSize(uint64_t bytes) override { largestSize_ = bytes; }
+
+  int GetFullFrom() override {
+    const int place = writer_ ? writer_->GetFullAt() : -1;
+    return place < 0 ? -1 : static_cast<int>(std::ceil(start_.value_or(0) + place));
+  }
+
   bool SetEncodingPass(int passes) override {
     return Guard(false, [&] {
       if (passes < 0) Throw(e_BadParameter, "Bad number of passes");
@@ -107,6 +114,7 @@ class CFFExporter final : public IExporter,
       complete_ = false;
       start_.reset();
       while (logs_.size() < plan_.tracks.size()) logs_.emplace_back(passes_);
+      output_->SetLargestSize(largestSize_);
       writer_.emplace(*output_, plan_, keyTimes_, threads_, logs_);
     });
   }
@@ -215,6 +223,7 @@ class CFFExporter final : public IExporter,
   std::vector<double> keyTimes_;
   unsigned threads_ = std::max(1u, std::thread::hardware_concurrency());
   int passes_ = 1;
+  uint64_t largestSize_ = 0;
   std::deque<CPassLog> logs_;
   std::function<std::unique_ptr<COutput>()> makeOutput_;  // for the next pass; none of a stream
   std::unique_ptr<COutput> output_;

@@ -1,6 +1,9 @@
 #include "media/export/FilmWriter.h"
 
 #include <algorithm>
+#include <cmath>
+
+#include "KavroBased/service/Exception.h"
 
 namespace AVBased {
 
@@ -33,6 +36,7 @@ CFilmWriter::CFilmWriter(COutput& output, const SFilmPlan& plan, const std::vect
     else
       track.subtitles.emplace(output, wanted);
     output.Label(wanted);
+    if (track.video) pictures_ = static_cast<int>(tracks_.size()) - 1;
     track.stream = streams++;
   }
   output.AddChapters(plan.chapters);
@@ -48,7 +52,13 @@ T& CFilmWriter::At(int track, std::optional<T> STrack::*kind) {
 
 void CFilmWriter::Write(int track, IRawVideoFrame* frame, double ms) {
   CVideoTrack& video = At(track, &STrack::video);
+  if (GetFullAt() >= 0) return;
   video.Write(frame, ms);
+  if (output_.IsLimited()) {
+    WriteWaiting(false);
+    if (!waiting_.empty()) return;
+    ms = GetReached();
+  }
   // By the picture's start: the sound under one that stands for long is still to come.
   for (STrack& other : tracks_)
     if (other.audio && ms - other.audio->GetEnd() > longestSilence)
@@ -56,8 +66,39 @@ void CFilmWriter::Write(int track, IRawVideoFrame* frame, double ms) {
 }
 
 void CFilmWriter::Write(int track, IRawAudioFrame* frame, double ms) {
-  At(track, &STrack::audio).Write(frame, ms);
+  CAudioTrack& audio = At(track, &STrack::audio);
+  if (!output_.IsLimited()) return audio.Write(frame, ms);
+  waiting_.push_back({&audio, Owned<IRawAudioFrame>(frame->Clone()), ms});
+  if (!waiting_.back().frame) ThrowPending("No enough memory");
+  WriteWaiting(false);
 }
+
+double CFilmWriter::GetReached() const {
+  unsigned ms = 0;
+  GetWritten(pictures_, nullptr, &ms);
+  return ms;
+}
+
+void CFilmWriter::WriteWaiting(bool isEnd) {
+  for (; !waiting_.empty(); waiting_.pop_front()) {
+    const auto& [audio, frame, ms] = waiting_.front();
+    const unsigned samples = frame->GetSamplesCount(), rate = frame->GetSampleRate();
+    const double end = ms + 1000.0 * samples / rate;
+    if (pictures_ == noStream && fullAt_ < 0 && !output_.HasRoomForSound(end))
+      fullAt_ = static_cast<int>(std::ceil(audio->GetEnd()));
+    const int full = GetFullAt();
+    if (full < 0 && !isEnd && pictures_ != noStream && end > GetReached()) return;
+    if (full < 0 || end <= full) {
+      audio->Write(frame.get(), ms);
+      continue;
+    }
+    const int64_t fits = SamplesIn(std::llround((full - ms) * audioTicksPerMs), rate);
+    if (fits > 0) audio->Write(slice_.Cut(frame.get(), 0, static_cast<unsigned>(fits)), ms);
+    return waiting_.clear();
+  }
+}
+
+int CFilmWriter::GetFullAt() const { return pictures_ == noStream ? fullAt_.load() : output_.GetFullAt(); }
 
 void CFilmWriter::Write(int track, ISubtitleFrame* frame) {
   At(track, &STrack::subtitles).Write(frame->GetPacket());
@@ -73,8 +114,9 @@ void CFilmWriter::End() {
     if (track.subtitles) track.subtitles->End();
     if (!track.video) continue;
     track.video->End();
-    end = std::max(end, track.video->GetEnd());
+    end = std::max(end, GetFullAt() < 0 ? track.video->GetEnd() : GetFullAt());
   }
+  WriteWaiting(true);
   for (STrack& track : tracks_) {
     if (!track.audio) continue;
     track.audio->FillUntil(end);

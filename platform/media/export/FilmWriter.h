@@ -3,6 +3,7 @@
 #include <deque>
 #include <optional>
 
+#include "avsrcutils/CSoundSlice.h"
 #include "media/export/AudioTrack.h"
 #include "media/export/CopyTrack.h"
 #include "media/export/SubtitleTrack.h"
@@ -25,7 +26,9 @@ class CFilmWriter {
   void Write(int track, ICompressedFrame* frame);
   void End();
 
-  void GetWritten(int track, uint64_t* bytes, unsigned* ms) const;  // from any thread
+  // From any thread.
+  void GetWritten(int track, uint64_t* bytes, unsigned* ms) const;
+  int GetFullAt() const;  // ms in the output: what comes from there on has no room; -1: there is room
 
  private:
   struct STrack {  // at most one of them
@@ -36,11 +39,26 @@ class CFilmWriter {
     int stream = noStream;  // of the file
   };
 
+  // A file that may get full ends with its last picture, so its sound waits until the pictures beside it have
+  // left their encoder.
+  struct SSound {
+    CAudioTrack* track;
+    Owned<IRawAudioFrame> frame;
+    double ms;
+  };
+
+  double GetReached() const;  // by the pictures in the output, ms
+  void WriteWaiting(bool isEnd);
+
   template <class T>
   T& At(int track, std::optional<T> STrack::*kind);
 
   COutput& output_;
   std::deque<STrack> tracks_;
+  int pictures_ = noStream;  // the track of them
+  std::deque<SSound> waiting_;
+  std::atomic<int> fullAt_ = -1;  // of sound alone
+  CSoundSlice slice_;
 };
 
 }  // namespace AVBased

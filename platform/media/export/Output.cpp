@@ -3,8 +3,10 @@
 #include <sys/stat.h>
 
 #include <algorithm>
+#include <cmath>
 #include <filesystem>
 #include <span>
+#include <utility>
 
 #include "media/export/Units.h"
 #include "media/import/Film.h"
@@ -177,6 +179,7 @@ AVStream* COutput::Add(const CStreamDescription& copied) {
   AVStream* stream = NewStream();
   fedEvenly_ = false;
   copied.Describe(context_.get(), stream);
+  progress_.back().span.source = copied.GetStart();
   // The code of one kind of file may mean nothing in another.
   AVCodecParameters& codec = *stream->codecpar;
   if (av_codec_get_id(context_->oformat->codec_tag, codec.codec_tag) != codec.codec_id) codec.codec_tag = 0;
@@ -251,7 +254,37 @@ void COutput::WriteHeader() {
   Check(result, ("Can't begin a " + file + codecs).c_str());
 }
 
+// What is made from a picture that is shown later comes right behind that one, so a film can only end where
+// the next picture is shown after all others.
+bool COutput::Takes(const AVPacket* picture, AVRational timeBase) {
+  const int64_t from = av_rescale_q(picture->pts, timeBase, AV_TIME_BASE_Q);
+  if (fullAt_ < 0 && from >= shownUntil_) {
+    largestGroup_ = std::max(largestGroup_, size_ - std::exchange(groupFrom_, size_));
+    if (shownUntil_ > 0 &&
+        GetRoom(static_cast<double>(shownUntil_) / 1000) < std::max<int64_t>(largestGroup_, picture->size))
+      fullAt_ = static_cast<int>((shownUntil_ + 999) / 1000);
+  }
+  if (fullAt_ >= 0) return from < shownUntil_;
+  shownUntil_ =
+      std::max(shownUntil_, av_rescale_q(picture->pts + picture->duration, timeBase, AV_TIME_BASE_Q));
+  return true;
+}
+
+// Beside all sound up to that time, which follows the pictures and waits in its encoder.
+int64_t COutput::GetRoom(double untilMs) const {
+  constexpr unsigned enough = 500;  // ms that tell a rate
+  double rest = 0;
+  for (size_t i = 0; i < progress_.size(); ++i)
+    if (const unsigned ms = progress_[i].ms;
+        ms >= enough && context_->streams[i]->codecpar->codec_type == AVMEDIA_TYPE_AUDIO)
+      rest += static_cast<double>(progress_[i].bytes) * std::max(untilMs / ms - 1, 0.0);
+  return static_cast<int64_t>(largest_) - size_ - std::llround(rest);
+}
+
+bool COutput::HasRoomForSound(double untilMs) const { return GetRoom(untilMs) > 0; }
+
 void COutput::Write(AVPacket* packet, AVRational timeBase, const AVStream* stream) {
+  constexpr int indexEntry = 24;  // bytes, of the index that comes last
   Progress& progress = progress_.at(static_cast<size_t>(stream->index));
   const int size = packet->size;
   const int64_t end = packet->pts + packet->duration;
@@ -259,6 +292,8 @@ void COutput::Write(AVPacket* packet, AVRational timeBase, const AVStream* strea
   packet->stream_index = stream->index;
   {
     std::lock_guard lock(mutex_);
+    if (IsLimited() && stream->codecpar->codec_type == AVMEDIA_TYPE_VIDEO && !Takes(packet, timeBase))
+      return av_packet_unref(packet);
     if (clock_) {
       av_packet_rescale_ts(packet, timeBase, ticks);
       clock_->Put(packet);
@@ -268,6 +303,8 @@ void COutput::Write(AVPacket* packet, AVRational timeBase, const AVStream* strea
     }
     payload_ += size;
     overhead_ = static_cast<uint64_t>(std::max<int64_t>(avio_tell(context_->pb) - payload_, 0));
+    index_ += indexEntry;
+    size_ = payload_ + static_cast<int64_t>(overhead_) + index_;
   }
   progress.bytes += static_cast<unsigned>(size);
   progress.ms = std::max<unsigned>(progress.ms, ms);

@@ -23,7 +23,7 @@ class COutput {
   // container: FFmpeg's name; "": the path's extension decides. Throws when the file can't be made.
   COutput(const std::string& container, const std::string& path);
   COutput(const std::string& container, KavroBased::IKavroStream* stream);  // which stays the caller's
-  ~COutput();                                                               // a file that isn't kept is deleted
+  ~COutput();  // a file that isn't kept is deleted
 
   bool IsDVD() const { return isDVD_; }
   bool WantsGlobalHeader() const { return context_->oformat->flags & AVFMT_GLOBALHEADER; }
@@ -38,13 +38,18 @@ class COutput {
   AVStream* Add(const CStreamDescription& copied);
   void Label(const SStreamParams& wanted);  // the stream added last gets its language and its code
   void AddChapters(const std::vector<SChapterParams>& chapters);
+  void SetLargestSize(uint64_t bytes) { largest_ = bytes; }  // 0: any; pictures that don't fit are dropped
 
   void Begin();
   void Write(AVPacket* packet, AVRational timeBase, const AVStream* stream);  // takes the content
   void End();   // writes what is left and closes
   void Keep();  // only then is there a complete file. Throws when the one written can't be played.
 
-  void GetWritten(int stream, uint64_t* bytes, unsigned* ms) const;  // from any thread
+  // From any thread.
+  void GetWritten(int stream, uint64_t* bytes, unsigned* ms) const;
+  bool IsLimited() const { return largest_ > 0; }
+  bool HasRoomForSound(double untilMs) const;  // beside no pictures
+  int GetFullAt() const { return fullAt_; }    // ms: pictures were dropped from there on; -1: none was
 
  private:
   struct EndContext {
@@ -62,6 +67,8 @@ class COutput {
   void WriteHeader();
   void WriteDue();
   void Mux(AVPacket* packet, AVRational timeBase);
+  bool Takes(const AVPacket* picture, AVRational timeBase);
+  int64_t GetRoom(double untilMs) const;
 
   std::unique_ptr<AVFormatContext, EndContext> context_;
   std::optional<KavroBased::CNewFile> file_;  // none of a stream
@@ -71,8 +78,14 @@ class COutput {
   std::optional<CSoundClock> clock_;  // of an AVI with copied streams, whose header waits for it
   bool begun_ = false;
   std::deque<Progress> progress_;
-  int64_t payload_ = 0;                 // bytes of all packets
-  std::atomic<uint64_t> overhead_ = 0;  // what the file holds beside them
+  int64_t payload_ = 0;                       // bytes of all packets
+  std::atomic<uint64_t> overhead_ = 0;        // what the file holds beside them
+  int64_t index_ = 0;                         // what it will need to find them
+  uint64_t largest_ = 0;                      // bytes of the file
+  int64_t size_ = 0;                          // if it ended now
+  int64_t groupFrom_ = 0, largestGroup_ = 0;  // sizes: of pictures that can only be left out together
+  int64_t shownUntil_ = 0;                    // µs
+  std::atomic<int> fullAt_ = -1;
 };
 
 // Throws when `result` is one of FFmpeg's errors; "what" is what couldn't be done.

@@ -146,6 +146,22 @@ void CheckLength(const AVFormatContext& file, const AVFormatContext& written,
                              " seconds");
 }
 
+void CheckBeginning(const AVFormatContext& written, const std::vector<SWrittenSpan>& spans) {
+  SWrittenSpan pictures, sound;
+  for (size_t i = 0; i < spans.size(); ++i) {
+    const AVMediaType type = written.streams[i]->codecpar->codec_type;
+    if (type != AVMEDIA_TYPE_VIDEO && type != AVMEDIA_TYPE_AUDIO) continue;
+    SWrittenSpan& first = type == AVMEDIA_TYPE_VIDEO ? pictures : sound;
+    if (spans[i].begin < first.begin) first = spans[i];
+  }
+  if (pictures.IsEmpty() || sound.IsEmpty()) return;
+  const int64_t late = pictures.begin - sound.begin,
+                own = std::max<int64_t>(pictures.source - sound.source, 0);
+  if (late > own + tolerance)
+    Throw(e_MissingStream, "The first " + std::to_string(late / AV_TIME_BASE) +
+                               " seconds of the finished file have no pictures");
+}
+
 void CheckReadBy(const AVInputFormat* reader, const std::string& path, const AVFormatContext& written,
                  const std::vector<SWrittenSpan>& spans) {
   const AVOwned<AVFormatContext> file = Open(path, *written.oformat, reader);
@@ -189,6 +205,7 @@ void SWrittenSpan::Add(const AVPacket* packet, AVRational timeBase) {
 
 void CheckPlayable(const std::string& path, const AVFormatContext& written,
                    const std::vector<SWrittenSpan>& spans) {
+  CheckBeginning(written, spans);
   // What has no header could pass for something else, or hold something else that players know all the same.
   CBaseException failure;
   for (const AVInputFormat* reader : {av_find_input_format(written.oformat->name), {}}) {

@@ -31,6 +31,8 @@ CStreamDescription::CStreamDescription(const AVFormatContext* file, const AVStre
           Texts(file->metadata, {"title", "artist", "album", "album_artist", "composer", "track", "disc",
                                  "genre", "date", "creation_time", "location", "comment", "copyright"})) {
   if (avcodec_parameters_copy(codec_.get(), stream->codecpar) < 0) throw std::bad_alloc();
+  if (stream->start_time != AV_NOPTS_VALUE)
+    start_ = av_rescale_q(stream->start_time, stream->time_base, AV_TIME_BASE_Q);
 #if LIBAVCODEC_VERSION_INT < AV_VERSION_INT(60, 31, 102)  // newer parameters hold it
   for (int i = 0; i < stream->nb_side_data; ++i) {
     const AVPacketSideData& data = stream->side_data[i];

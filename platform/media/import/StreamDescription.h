@@ -16,6 +16,7 @@ class CStreamDescription : public std::enable_shared_from_this<CStreamDescriptio
   static std::shared_ptr<const CStreamDescription> FromCodecData(const void* data, unsigned bytes);
 
   const AVCodecParameters& GetCodec() const { return *codec_; }
+  int64_t GetStart() const { return start_; }  // by the file's clock, µs
   // To a file that is written, which also gets what this one says of itself: its title, who made it, when.
   void Describe(AVFormatContext* file, AVStream* stream) const;
   bool Continues(const CStreamDescription& other) const;  // one decoder takes the packets of both
@@ -29,6 +30,7 @@ class CStreamDescription : public std::enable_shared_from_this<CStreamDescriptio
   AVOwned<AVCodecParameters> codec_;
   AVRational timeBase_, frameRate_, aspect_;
   int disposition_;
+  int64_t start_ = 0;
   Turn turn_;
   std::vector<SSideData> sideData_;          // among it the rotation
   AVOwned<AVDictionary> texts_, fileTexts_;  // null: none
