@@ -153,8 +153,9 @@ CPictureMaker::~CPictureMaker() = default;
 CRawVideoFrame* CPictureMaker::Make(AVFrame* picture) {
   const AVPixFmtDescriptor* pixels = av_pix_fmt_desc_get(PixelsOf(picture));
   if (!pixels) Throw(e_MissingStream, "A picture has no known format");
+  if (!sws_isSupportedInput(PixelsOf(picture)))
+    Throw(e_NotOffered, std::string("Pictures of the format ") + pixels->name + " can't be converted");
   const unsigned format = pixels->flags & AV_PIX_FMT_FLAG_ALPHA ? pfBGRA : pfYUV420P;
-  if (!IsPlain(picture)) PrepareScaler(picture, format);
   frame_ = std::make_unique<CFrame>(*this, picture, format, turn_.transpose ? height_ : width_,
                                     turn_.transpose ? width_ : height_);
   return frame_.get();
@@ -222,28 +223,21 @@ Planes CPictureMaker::Develop(AVFrame* picture, unsigned format) {
   return PlanesOf(*memory_);
 }
 
-void CPictureMaker::PrepareScaler(const AVFrame* picture, unsigned format) {
-  const AVPixelFormat from = PixelsOf(picture);
-  const bool alpha = format == pfBGRA;
-  const Size size = Fit(picture);
-  scaler_.reset(sws_getCachedContext(scaler_.release(), picture->width, picture->height / Fields(picture),
-                                     from, size.width, size.height / Fields(picture),
-                                     alpha ? AV_PIX_FMT_BGRA : AV_PIX_FMT_YUV420P, SWS_BICUBIC, nullptr,
-                                     nullptr, nullptr));
-  if (!scaler_)
-    Throw(e_NotOffered,
-          std::string("Pictures of the format ") + av_get_pix_fmt_name(from) + " can't be converted");
-  const int* ours = sws_getCoefficients(SWS_CS_ITU601);
-  if (alpha)
-    sws_setColorspaceDetails(scaler_.get(), sws_getCoefficients(picture->colorspace),
-                             picture->color_range == AVCOL_RANGE_JPEG, ours, 1, 0, 1 << 16, 1 << 16);
-  else
-    sws_setColorspaceDetails(scaler_.get(), ours, 0, ours, 0, 0, 1 << 16, 1 << 16);
-}
-
 // Chroma of interlaced pictures belongs to fields, which must not be mixed.
 int CPictureMaker::Fields(const AVFrame* picture) const {
   return FieldsOf(picture).interlaced && height_ % 4 == 0 && picture->height % 4 == 0 ? 2 : 1;
+}
+
+void CPictureMaker::ScaleWithAlpha(const AVFrame* picture, const Planes& source, Size from,
+                                   const Planes& target, Size to) {
+  alphaScaler_.reset(sws_getCachedContext(alphaScaler_.release(), from.width, from.height, PixelsOf(picture),
+                                          to.width, to.height, AV_PIX_FMT_BGRA, SWS_BICUBIC, nullptr, nullptr,
+                                          nullptr));
+  if (!alphaScaler_) Throw(e_NotOffered, "Can't convert the picture");
+  sws_setColorspaceDetails(alphaScaler_.get(), sws_getCoefficients(picture->colorspace),
+                           picture->color_range == AVCOL_RANGE_JPEG, sws_getCoefficients(SWS_CS_ITU601), 1, 0,
+                           1 << 16, 1 << 16);
+  sws_scale(alphaScaler_.get(), source.data, source.stride, 0, from.height, target.data, target.stride);
 }
 
 void CPictureMaker::Scale(const AVFrame* picture, unsigned format, const Planes& target) {
@@ -254,8 +248,11 @@ void CPictureMaker::Scale(const AVFrame* picture, unsigned format, const Planes&
   for (int field = 0; field < fields; ++field) {
     const Planes source = fields == 2 ? Field(PlanesOf(picture), field) : PlanesOf(picture);
     const Planes result = fields == 2 ? Field(middle, field) : middle;
-    sws_scale(scaler_.get(), source.data, source.stride, 0, picture->height / fields, result.data,
-              result.stride);
+    const Size from{picture->width, picture->height / fields}, to{size.width, size.height / fields};
+    if (format == pfBGRA)
+      ScaleWithAlpha(picture, source, from, result, to);
+    else
+      scaler_.Scale(source.data, source.stride, from, PixelsOf(picture), result.data, result.stride, to);
   }
   // Last, because the scaler writes a little beyond its rows.
   const auto bar = [&](int x, int y, int columns, int rows) {
