@@ -99,6 +99,12 @@ class CPictureMaker::CFrame final : public CRawVideoFrame, public IDecodedPictur
  public:
   CFrame(CPictureMaker& maker, AVFrame* picture, unsigned format, unsigned width, unsigned height)
       : CRawVideoFrame(false, format, width, height, true), maker_(maker), picture_(picture) {}
+  CFrame(const CFrame& other)
+      : CRawVideoFrame(other),
+        ownMaker_(new CPictureMaker(other.maker_)),
+        ownPicture_(Take(av_frame_clone(other.picture_))),
+        maker_(*ownMaker_),
+        picture_(ownPicture_.get()) {}
 
   uint8_t* GetBuffer(unsigned plane, unsigned* rowBytes, unsigned* stride, unsigned* rows) override {
     Develop();
@@ -109,10 +115,14 @@ class CPictureMaker::CFrame final : public CRawVideoFrame, public IDecodedPictur
     return CRawVideoFrame::GetTotalSize();
   }
   IRawVideoFrame* Clone() override {
-    return Guard<IRawVideoFrame*>(nullptr, [&] {
+    return Guard<IRawVideoFrame*>(nullptr, [&]() -> IRawVideoFrame* {
+      if (GetDecoded()) return new CFrame(*this);  // both refer to the decoder's picture
       Develop();
       return CRawVideoFrame::Clone();
     });
+  }
+  void Free() override {
+    if (ownMaker_) delete this;
   }
   void* GetInterface(const char* name) override {
     if (std::string_view(name ? name : "") == decodedPictureName) return static_cast<IDecodedPicture*>(this);
@@ -137,6 +147,8 @@ class CPictureMaker::CFrame final : public CRawVideoFrame, public IDecodedPictur
     });
   }
 
+  const std::unique_ptr<CPictureMaker> ownMaker_;  // of a clone, which outlives what it was made from
+  const AVOwned<AVFrame> ownPicture_;
   CPictureMaker& maker_;
   AVFrame* picture_;          // null once developed
   std::once_flag developed_;  // filters ask from several threads
@@ -147,6 +159,9 @@ CPictureMaker::CPictureMaker(unsigned width, unsigned height, const StreamDetail
       height_(stream.turn.transpose ? width : height),
       turn_(stream.turn),
       pixelAspect_(stream.codec->sample_aspect_ratio) {}
+
+CPictureMaker::CPictureMaker(const CPictureMaker& other)
+    : width_(other.width_), height_(other.height_), turn_(other.turn_), pixelAspect_(other.pixelAspect_) {}
 
 CPictureMaker::~CPictureMaker() = default;
 

@@ -31,6 +31,7 @@ struct IDecodedPicture {
 class CPictureMaker {
  public:
   CPictureMaker(unsigned width, unsigned height, const StreamDetails& stream);  // as displayed
+  CPictureMaker(const CPictureMaker& other);  // for the same pictures, with nothing shared
   ~CPictureMaker();
 
   // The frame lies in the picture or in memory of its own, so it ends with the picture and with the next
