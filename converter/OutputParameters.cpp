@@ -165,16 +165,13 @@ void Complete(Param* param, const StreamInfo* source, Making making, bool keepAs
   WriteStream(param, output);
 }
 
-// A kind that the source lacks is written empty only where the profile itself says how.
+// A film without sound may get a silent one, where the profile says how. Nothing stands for pictures.
 void LeaveOutMissing(IProfile* profile, const SSourceStreams& source, Making making) {
-  IVideoParam* video = profile->GetVideoParam();
   IAudioParam* audio = profile->GetAudioParam();
-  const bool anew = making == Making::Film;
-  if (source.video && !source.audio && audio &&
-      !(anew && audio->GetSampleRate() > 0 && audio->GetChannels() > 0))
-    profile->GetFormatParam()->SetKind(okVideoOnly);
-  if (source.audio && !source.video && video && !(anew && video->GetWidth() > 0 && video->GetFrameRate() > 0))
-    profile->GetFormatParam()->SetKind(okAudioOnly);
+  const bool describesSound =
+      making == Making::Film && audio && audio->GetSampleRate() > 0 && audio->GetChannels() > 0;
+  if (source.video && !source.audio && !describesSound) profile->GetFormatParam()->SetKind(okVideoOnly);
+  if (source.audio && !source.video) profile->GetFormatParam()->SetKind(okAudioOnly);
 }
 
 }  // namespace

@@ -119,6 +119,22 @@ TEST(Encode, TakesCodecsByTheirUsualNamesOrSaysWhyNot) {
   EXPECT_THAT(FailureOf({source, dest, "<Video Codec='h263'/>"}), HasSubstr("Can't encode as h263"));
 }
 
+TEST(Encode, GivesASongNoPicturesAndASilentFilmTheSoundThatItsProfileDescribes) {
+  const std::string song = MakeClip("song.flac", "-f lavfi -i sine=440:d=1"),
+                    film = MakeClip("silent.mp4", "-f lavfi -i testsrc2=s=64x48:d=1");
+  const std::string profile =
+      "<Video Codec='mpeg4' Width='64' Height='48' FrameRate='25' BitRate='500' Aspect='4:3'/>"
+      "<Audio Codec='mp2' SampleRate='48000' Channels='2' BitRate='192000'/>";
+  for (const std::string name : {"film.mp4", "film.mov", "film.mpg", "film.mkv", "film.avi"}) {
+    const Folder folder;
+    ASSERT_TRUE(Finishes({song, folder / name, profile})) << name;
+    EXPECT_THAT(Probe(folder / name, "", "stream=codec_type"), ElementsAre("audio")) << name;
+    ASSERT_TRUE(Finishes({film, folder / name, profile})) << name;
+    EXPECT_THAT(Probe(folder / name, "", "stream=codec_type"), UnorderedElementsAre("video", "audio"))
+        << name;
+  }
+}
+
 TEST(Split, PartsKeepToTheirSizeAndHoldEveryPictureOnce) {
   // Each picture takes 150 KB here, so those that wait to be encoded would eat the margin.
   const std::string large =
