@@ -16,6 +16,8 @@ void* CMemFileMapTypePtr::GetPtr() const {
   return place;
 }
 
+CSharedString::CSharedString(const char* text) { *this = text; }
+
 CSharedString& CSharedString::operator=(const char* text) {
   if (!text) {
     m_offset = 0;

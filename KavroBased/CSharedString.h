@@ -15,7 +15,7 @@ struct KAVRO_API CMemFileMapTypePtr {
 };
 
 struct KAVRO_API CSharedString {
-  explicit CSharedString(const char* text = nullptr) { *this = text; }
+  explicit CSharedString(const char* text = nullptr);
 
   // Null: no text. A first text takes room from the end of the area, if there is some. Room is never given
   // back, so a later one replaces it only when it is at least two characters shorter.

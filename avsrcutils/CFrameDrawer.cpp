@@ -92,9 +92,9 @@ bool IsRGB(unsigned format) {
 
 }  // namespace
 
-void draw_component(uint8_t* dst, int dstStride, int dstWidth, int dstHeight, bool dstTopDown,
-                    const uint8_t* src, int srcStride, int srcWidth, int srcHeight, bool srcTopDown,
-                    int hStep, int vStep, const uint8_t* alpha, int x, int y) {
+void draw_component(uint8_t* dst, int dstStride, int dstWidth, int dstHeight, bool dstTopDown, uint8_t* src,
+                    int srcStride, int srcWidth, int srcHeight, bool srcTopDown, int hStep, int vStep,
+                    uint8_t* alpha, int x, int y) {
   const Overlap area(x, y, srcWidth, srcHeight, dstWidth, dstHeight, hStep, vStep);
   for (int i = 0; i < area.rows; ++i) {
     const int above = area.row + i * vStep, below = area.y + i;

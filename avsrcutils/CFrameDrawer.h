@@ -10,10 +10,11 @@ namespace AVBased {
 
 // Blends one overlay plane into one plane of the picture below, both of 8-bit samples. Widths are bytes of a
 // row. Of the overlay every hStep-th column and vStep-th row count; alpha has its geometry. x and y are
-// places in the destination plane and may lie outside.
-void draw_component(uint8_t* dst, int dstStride, int dstWidth, int dstHeight, bool dstTopDown,
-                    const uint8_t* src, int srcStride, int srcWidth, int srcHeight, bool srcTopDown,
-                    int hStep, int vStep, const uint8_t* alpha, int x, int y);
+// places in the destination plane and may lie outside. The worker exports it under this name, in which the
+// types have their place, so nothing here is const.
+KAVRO_API void draw_component(uint8_t* dst, int dstStride, int dstWidth, int dstHeight, bool dstTopDown,
+                              uint8_t* src, int srcStride, int srcWidth, int srcHeight, bool srcTopDown,
+                              int hStep, int vStep, uint8_t* alpha, int x, int y);
 
 // Lays one picture over many. It is converted once for each family of frames below, not for each frame.
 // Opaque white gives 254: the sum is divided by 256.

@@ -20,21 +20,22 @@ bool IsFile(const std::string& text) {
   return std::filesystem::exists(text, ignored);
 }
 
-// False when a piece between two "&" is no pair.
+// False when there is none, or when a piece between two "&" is no pair. A name alone is one without a value.
 bool ParsePairs(std::string_view text, std::vector<std::pair<std::string, std::string>>& pairs) {
   pairs.clear();
   for (size_t begin = 0; begin <= text.size();) {
     const size_t end = std::min(text.find('&', begin), text.size());
     const std::string_view piece = text.substr(begin, end - begin);
-    const size_t equals = piece.find('=');
-    if (equals == std::string_view::npos || !IsName(piece.substr(0, equals))) {
+    begin = end + 1;
+    if (piece.empty()) continue;
+    const size_t equals = std::min(piece.find('='), piece.size());
+    if (!IsName(piece.substr(0, equals))) {
       pairs.clear();
       return false;
     }
-    pairs.emplace_back(piece.substr(0, equals), piece.substr(equals + 1));
-    begin = end + 1;
+    pairs.emplace_back(piece.substr(0, equals), piece.substr(std::min(equals + 1, piece.size())));
   }
-  return true;
+  return !pairs.empty();
 }
 
 }  // namespace

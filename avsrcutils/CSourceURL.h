@@ -17,6 +17,7 @@ class CSourceURL {
   const std::string& GetFilePath() const { return path_; }
   const std::string& GetProtocol() const { return protocol_; }  // "" when none is given
   std::string GetParam(const std::string& key) const;           // "" when absent
+  const std::vector<std::pair<std::string, std::string>>& GetParams() const { return params_; }  // in order
   void SetParam(const std::string& key, const std::string& value);
 
   // -2 when absent or empty, -1 for none.

@@ -1,7 +1,6 @@
 #include "avsrcutils/MultiUtils.h"
 
 #include <algorithm>
-#include <filesystem>
 
 #include "KavroBased/Texts.h"
 #include "KavroBased/service/Guard.h"
@@ -13,27 +12,7 @@ namespace {
 
 using namespace KavroBased;
 
-struct SPair {
-  std::string key, value;
-};
-
-std::vector<SPair> QueryOf(const std::string& url) {
-  // A question mark in the name of a file that exists belongs to the name.
-  const std::string path = CSourceURL(url).GetFilePath();
-  std::error_code missing;
-  const size_t protocol = url.find("://");
-  size_t from = protocol == std::string::npos ? 0 : protocol;
-  if (std::filesystem::exists(path, missing)) from = url.find(path) + path.size();
-  const size_t mark = url.find('?', from);
-  if (mark == std::string::npos) return {};
-  std::vector<SPair> pairs;
-  for (const std::string& piece : StrSplit(url.substr(mark + 1), "&")) {
-    std::vector<std::string> parts = StrSplit(piece, "=");
-    parts.resize(2);
-    pairs.push_back({parts[0], parts[1]});
-  }
-  return pairs;
-}
+using Query = std::vector<std::pair<std::string, std::string>>;
 
 StreamType TypeOf(const std::string& key) {
   return key == "vstreamid"    ? stVideo
@@ -42,11 +21,11 @@ StreamType TypeOf(const std::string& key) {
                                : stNone;
 }
 
-std::vector<SMItemInfo> StreamsOf(const std::vector<SPair>& query) {
+std::vector<SMItemInfo> StreamsOf(const Query& query) {
   std::vector<SMItemInfo> items;
   for (size_t i = 1; i + 1 < query.size(); i += 2)
-    items.push_back({StrToInt(query[i].value), TypeOf(query[i].key),
-                     query[i + 1].key == "compress" && StrToInt(query[i + 1].value) == 1});
+    items.push_back({StrToInt(query[i].second), TypeOf(query[i].first),
+                     query[i + 1].first == "compress" && StrToInt(query[i + 1].second) == 1});
   return items;
 }
 
@@ -54,9 +33,9 @@ std::vector<SMItemInfo> StreamsOf(const std::vector<SPair>& query) {
 
 int ParserUrlToSMItemInfo(std::string url, SMItemInfo** out) {
   return Guard(-1, [&] {
-    const std::vector<SPair> query = QueryOf(url);
+    const Query query = CSourceURL(url).GetParams();
     if (query.empty()) Throw(e_General, "bad Params");
-    if (query.front().key != "movieid") Throw(e_General, "movieID is null");
+    if (query.front().first != "movieid") Throw(e_General, "movieID is null");
     const std::vector<SMItemInfo> items = StreamsOf(query);
     SMItemInfo*& array = *NotNull(out);
     array = new SMItemInfo[items.size()];
@@ -66,8 +45,8 @@ int ParserUrlToSMItemInfo(std::string url, SMItemInfo** out) {
 }
 
 std::vector<SMItemInfo> StreamsOfURL(const std::string& url) {
-  const std::vector<SPair> query = QueryOf(url);
-  if (query.empty() || query.front().key != "movieid") return {};
+  const Query query = CSourceURL(url).GetParams();
+  if (query.empty() || query.front().first != "movieid") return {};
   return StreamsOf(query);
 }
 

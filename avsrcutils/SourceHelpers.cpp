@@ -29,23 +29,31 @@ const MovieInfo* GetMovieInfo(IAVImporter* importer, int id) {
   return nullptr;
 }
 
-OpenedSource OpenSourceFromURL(IAVManager* manager, const std::string& url, const std::string& importerName) {
-  // What is pending after a refusal is then its reason.
-  GetKavroException()->Clear();
-  const CSourceURL source(url);
-  const std::string name = importerName.empty() ? source.GetProtocol() : importerName;
-  const char* path = source.GetFilePath().c_str();
-  OpenedSource opened;
-  opened.importer.reset(name.empty() ? manager->CreateImporterByFile(path)
-                                     : manager->CreateImporterByName(name.c_str()));
-  if (!opened.importer) ThrowPending("Can't create importer for the file");
-  if (source.GetParam("usemultithreaddecode") == "1") {
-    if (void* properties = opened.importer->GetInterface("IAVSourceSetProperty"))
+Owned<IAVImporter> OpenImporter(IAVManager* manager, const std::string& name, const std::string& path,
+                                const std::function<void(bool found)>& fail, bool threads) {
+  GetKavroException()->Clear();  // what is pending after a refusal is then its reason
+  Owned<IAVImporter> importer(name.empty() ? manager->CreateImporterByFile(path.c_str())
+                                           : manager->CreateImporterByName(name.c_str()));
+  if (!importer) fail(false);
+  if (threads) {
+    if (void* properties = importer->GetInterface("IAVSourceSetProperty"))
       static_cast<IAVSourcePropertySet*>(properties)->SetProperty(spMultiThreadedDecoding, 1);
     else
       GetKavroException()->Clear();
   }
-  if (!name.empty() && !opened.importer->Open(path)) ThrowPending("Importer can't deal with this file");
+  if (!name.empty() && !importer->Open(path.c_str())) fail(true);
+  return importer;
+}
+
+OpenedSource OpenSourceFromURL(IAVManager* manager, const std::string& url, const std::string& importerName) {
+  const CSourceURL source(url);
+  OpenedSource opened;
+  opened.importer = OpenImporter(
+      manager, importerName.empty() ? source.GetProtocol() : importerName, source.GetFilePath(),
+      [](bool found) {
+        ThrowPending(found ? "Importer can't deal with this file" : "Can't create importer for the file");
+      },
+      source.GetParam("usemultithreaddecode") == "1");
   if (opened.importer->GetMovieCount() == 0) Throw(e_General, "No movie found in the file");
 
   const bool anyMovie = source.GetParam("movieid").empty();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 
 #include "platform/IAVImporter.h"
@@ -13,6 +14,11 @@ struct IAVManager;
 int GetFirstStreamID(const MovieInfo* movie, int* position, StreamType type);
 const StreamInfo* GetStreamInfo(const MovieInfo* movie, int id);  // null when absent
 const MovieInfo* GetMovieInfo(IAVImporter* importer, int id);     // id -1: the first; null when absent
+
+// An importer that has opened the file: the one named, or without a name the manager's choice. When there is
+// none, `fail` throws. found: there was one, but it doesn't take the file.
+Owned<IAVImporter> OpenImporter(IAVManager* manager, const std::string& name, const std::string& path,
+                                const std::function<void(bool found)>& fail, bool threads = false);
 
 struct OpenedSource {
   Owned<IAVImporter> importer;

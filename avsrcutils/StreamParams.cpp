@@ -36,6 +36,7 @@ SStreamParams ReadStream(ITixmlNode* element) {
   if (stream.type == stNone) return stream;
   stream.language = Text(element->GetAttribute("Language"));
   stream.codec = Text(element->GetAttribute(codecAttributes[stream.type]));
+  stream.fromSource = element->GetIntAttribute("FromSource");
   if (stream.type == stVideo) {
     stream.width = element->GetIntAttribute("Width");
     stream.height = element->GetIntAttribute("Height");
@@ -49,6 +50,7 @@ SStreamParams ReadStream(ITixmlNode* element) {
     stream.channels = element->GetIntAttribute("Channel");
     stream.bitRate = element->GetIntAttribute("AudioBitrate");
     stream.sampleRate = element->GetIntAttribute("Samplerate");
+    stream.layout = element->GetIntAttribute("Layout");
   }
   return stream;
 }
@@ -58,6 +60,7 @@ void WriteStream(ITixmlNode* element, const SStreamParams& stream) {
   if (!IsKnown(stream.type)) return;
   element->SetAttribute("Language", stream.language.c_str());
   element->SetAttribute(codecAttributes[stream.type], stream.codec.c_str());
+  element->SetIntAttribute("FromSource", stream.fromSource);
   if (stream.type == stVideo) {
     element->SetIntAttribute("Width", stream.width);
     element->SetIntAttribute("Height", stream.height);
@@ -71,6 +74,7 @@ void WriteStream(ITixmlNode* element, const SStreamParams& stream) {
     element->SetIntAttribute("Channel", stream.channels);
     element->SetIntAttribute("AudioBitrate", stream.bitRate);
     element->SetIntAttribute("Samplerate", stream.sampleRate);
+    element->SetIntAttribute("Layout", static_cast<int>(stream.layout));
   }
 }
 
@@ -95,6 +99,7 @@ SStreamParams ReadStream(IVideoParam* video) {
   stream.height = video->GetHeight();
   stream.frameRate = video->GetFrameRate();
   stream.aspect = Text(video->GetAspect());
+  stream.fromSource = video->GetFromSource();
   return stream;
 }
 
@@ -105,6 +110,8 @@ SStreamParams ReadStream(IAudioParam* audio) {
   stream.bitRate = audio->GetBitRate();
   stream.sampleRate = audio->GetSampleRate();
   stream.channels = audio->GetChannels();
+  stream.layout = audio->GetLayout();
+  stream.fromSource = audio->GetFromSource();
   return stream;
 }
 
@@ -115,6 +122,7 @@ void WriteStream(IVideoParam* video, const SStreamParams& stream) {
   video->SetHeight(stream.height);
   video->SetFrameRate(stream.frameRate);
   video->SetAspect(stream.aspect.c_str());
+  video->SetFromSource(stream.fromSource);
 }
 
 void WriteStream(IAudioParam* audio, const SStreamParams& stream) {
@@ -122,6 +130,8 @@ void WriteStream(IAudioParam* audio, const SStreamParams& stream) {
   audio->SetBitRate(stream.bitRate);
   audio->SetSampleRate(stream.sampleRate);
   audio->SetChannels(stream.channels);
+  audio->SetLayout(stream.layout);
+  audio->SetFromSource(stream.fromSource);
 }
 
 }  // namespace AVBased

@@ -25,6 +25,8 @@ struct SStreamParams {
   std::string aspect;   // of the display, "16:9"
   uint32_t fourCC = 0;  // the first letter in the low byte
   int sampleRate = 0, channels = 0;
+  long long layout = 0;  // the source's speakers, as FFmpeg's mask; 0: not told
+  int fromSource = 0;    // SourceValues
 };
 
 struct SChapterParams {

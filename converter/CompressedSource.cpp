@@ -56,10 +56,9 @@ IAVImporter* CreateCompressedSource(IAVManager* manager, CSourceURL& url, const 
                                     const MovieInfo** movie) {
   std::string name = importerName && *importerName ? importerName : url.GetProtocol();
   if (name.empty()) name = "FFImporter";
-  GetKavroException()->Clear();
-  Owned<IAVImporter> importer(manager->CreateImporterByName(name.c_str()));
-  if (!importer) ThrowPending("Bad pointer");
-  if (!importer->Open(url.GetFilePath().c_str())) ThrowPending("No movie found in the source");
+  Owned<IAVImporter> importer = OpenImporter(manager, name, url.GetFilePath(), [](bool found) {
+    ThrowPending(found ? "No movie found in the source" : "Bad pointer");
+  });
   *movie = MovieOf(importer.get(), url);
   *movieId = (*movie)->id;
   *videoId = ChooseStream(*movie, url.GetVideoStreamID(), stVideo);

@@ -1,21 +1,11 @@
 #include "KavroBased/System.h"
+#include "avsrcutils/SourceHelpers.h"
 #include "converter/CAVConverterSubProcess.h"
 #include "converter/CompressedSource.h"
 #include "converter/StreamList.h"
 
 namespace AVBased {
 namespace {
-
-Owned<IAVImporter> OpenImporter(IAVManager* manager, const CSourceURL& url, const char* named) {
-  const std::string name = named ? named : url.GetProtocol();
-  const char* path = url.GetFilePath().c_str();
-  GetKavroException()->Clear();
-  Owned<IAVImporter> importer(name.empty() ? manager->CreateImporterByFile(path)
-                                           : manager->CreateImporterByName(name.c_str()));
-  if (!importer && !name.empty()) Throw(e_General, "Can't create importer for the file");
-  if (!importer || (!name.empty() && !importer->Open(path))) Throw(e_General, "Can't Open Importer");
-  return importer;
-}
 
 // Subtitles that are encoded anew need theirs, too: it holds their styles.
 void DescribeStreams(IAVSource2* source, const std::vector<SMItemInfo>& items, IMultiMuxer2* muxer) {
@@ -37,7 +27,10 @@ void DescribeStreams(IAVSource2* source, const std::vector<SMItemInfo>& items, I
 
 void CAVConverterSubProcess::DoMultiExportExecute() {
   const CSourceURL url(NotNull(task_.source));
-  const Owned<IAVImporter> importer = OpenImporter(manager_, url, task_.importer);
+  const std::string name = task_.importer ? task_.importer : url.GetProtocol();
+  const Owned<IAVImporter> importer = OpenImporter(manager_, name, url.GetFilePath(), [&](bool found) {
+    Throw(e_General, found || name.empty() ? "Can't Open Importer" : "Can't create importer for the file");
+  });
   const MovieInfo* movie = MovieOf(importer.get(), url);
   const auto movieId = static_cast<unsigned>(movie->id);
   SStreamList list = SettleStreams(manager_, importer.get(), task_, movie, appendsTimecode_);

@@ -115,19 +115,23 @@ void CompleteRaster(SStreamParams& output, const StreamInfo& source) {
   if (output.width > 0 && output.height > 0) return;
   output.width = source.width;
   output.height = source.height;
+  output.fromSource |= svSize;
 }
 
 void CompleteRates(SStreamParams& output, const StreamInfo& source) {
-  const auto complete = [](int& wanted, int own, int otherwise) {
-    if (wanted == 0) wanted = own != 0 ? own : otherwise;
+  const auto complete = [&](SourceValues which, int& wanted, int own, int otherwise) {
+    if (wanted != 0) return;
+    wanted = own != 0 ? own : otherwise;
+    output.fromSource |= which;
   };
   if (output.type == stVideo) {
-    complete(output.bitRate, static_cast<int>(source.bitRate / 1000),
+    complete(svBitRate, output.bitRate, static_cast<int>(source.bitRate / 1000),
              AVBasedMapBitrateCode(output.codec.c_str(), output.width, output.height, 2));
   } else if (output.type == stAudio) {
-    complete(output.bitRate, static_cast<int>(source.bitRate), 128000);
-    complete(output.channels, source.channels, 2);
-    complete(output.sampleRate, source.sampleRate, 44100);
+    complete(svBitRate, output.bitRate, static_cast<int>(source.bitRate), 128000);
+    complete(svChannels, output.channels, source.channels, 2);
+    complete(svSampleRate, output.sampleRate, source.sampleRate, 44100);
+    output.layout = source.layout;
   }
 }
 
@@ -162,19 +166,17 @@ void Complete(Param* param, const StreamInfo* source, Making making, bool keepAs
   else if (making == Making::Copy)
     output.bitRate = output.channels = output.sampleRate = 0;
   CompleteRates(output, *source);
+  if (making == Making::Copy) output.fromSource = 0;  // it is to stay
   WriteStream(param, output);
 }
 
-// A kind that the source lacks is written empty only where the profile itself says how.
+// A film without sound may get a silent one, where the profile says how. Nothing stands for pictures.
 void LeaveOutMissing(IProfile* profile, const SSourceStreams& source, Making making) {
-  IVideoParam* video = profile->GetVideoParam();
   IAudioParam* audio = profile->GetAudioParam();
-  const bool anew = making == Making::Film;
-  if (source.video && !source.audio && audio &&
-      !(anew && audio->GetSampleRate() > 0 && audio->GetChannels() > 0))
-    profile->GetFormatParam()->SetKind(okVideoOnly);
-  if (source.audio && !source.video && video && !(anew && video->GetWidth() > 0 && video->GetFrameRate() > 0))
-    profile->GetFormatParam()->SetKind(okAudioOnly);
+  const bool describesSound =
+      making == Making::Film && audio && audio->GetSampleRate() > 0 && audio->GetChannels() > 0;
+  if (source.video && !source.audio && !describesSound) profile->GetFormatParam()->SetKind(okVideoOnly);
+  if (source.audio && !source.video) profile->GetFormatParam()->SetKind(okAudioOnly);
 }
 
 }  // namespace

@@ -10,7 +10,7 @@ extern "C" {
 
 #include "KavroBased/service/Guard.h"
 #include "frame/FFmpegFrame.h"
-#include "frame/Shrinker.h"
+#include "frame/ScalerTo420.h"
 #include "frame/StillPicture.h"
 #include "platform/FrameHelpers.h"
 
@@ -93,12 +93,6 @@ class CImageConverter final : public IImageConverter {
     frame->GetDimension(&width, &height);
     const unsigned format = frame->GetPixelFormat();
     const unsigned toWidth = width_ ? width_ : width, toHeight = height_ ? height_ : height;
-    scaler_ =
-        sws_getCachedContext(scaler_, static_cast<int>(width), static_cast<int>(height),
-                             ToAVPixelFormat(format), static_cast<int>(toWidth), static_cast<int>(toHeight),
-                             ToAVPixelFormat(format_), Flags(), nullptr, nullptr, nullptr);
-    if (!scaler_) Throw(e_BadParameter, "Can't convert the picture");
-
     int shiftX = 0, shiftY = 0;
     av_pix_fmt_get_chroma_sub_sample(ToAVPixelFormat(format), &shiftX, &shiftY);
     std::unique_ptr<CRawVideoFrame> whole;
@@ -110,10 +104,15 @@ class CImageConverter final : public IImageConverter {
       result_.reset(CRawVideoFrame::Allocate(format_, toWidth, toHeight, false));
 
     const Planes from(whole ? whole.get() : frame), to(result_.get());
-    if (smooth_ && format == AVBased::pfYUV420P && format_ == format &&
-        shrinker_.Shrink(from.data, from.strides, {static_cast<int>(width), static_cast<int>(height)},
-                         to.data, to.strides, {static_cast<int>(toWidth), static_cast<int>(toHeight)}))
-      return;
+    if (smooth_ && format_ == AVBased::pfYUV420P)
+      return to420_.Scale(from.data, from.strides, {static_cast<int>(width), static_cast<int>(height)},
+                          ToAVPixelFormat(format), to.data, to.strides,
+                          {static_cast<int>(toWidth), static_cast<int>(toHeight)});
+    scaler_ =
+        sws_getCachedContext(scaler_, static_cast<int>(width), static_cast<int>(height),
+                             ToAVPixelFormat(format), static_cast<int>(toWidth), static_cast<int>(toHeight),
+                             ToAVPixelFormat(format_), Flags(), nullptr, nullptr, nullptr);
+    if (!scaler_) Throw(e_BadParameter, "Can't convert the picture");
     if (sws_scale(scaler_, from.data, from.strides, 0, static_cast<int>(height), to.data, to.strides) <= 0)
       Throw(e_General, "Can't convert the picture");
   }
@@ -127,7 +126,7 @@ class CImageConverter final : public IImageConverter {
   const unsigned format_, width_, height_;
   const bool smooth_;
   SwsContext* scaler_ = nullptr;
-  AVBased::CShrinker shrinker_;
+  AVBased::CScalerTo420 to420_;
   std::unique_ptr<CRawVideoFrame> result_;  // lent out until the next conversion
   uint64_t stillID_ = 0;                    // of the last frame
   std::unique_ptr<CRawVideoFrame> still_;   // what that becomes

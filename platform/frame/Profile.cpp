@@ -65,6 +65,8 @@ class CVideoParam final : public IVideoParam, CAttributes {
   void SetBitRate(int value) override { SetNumber("BitRate", value); }
   const char* GetAspect() override { return GetText("Aspect"); }
   void SetAspect(const char* value) override { SetText("Aspect", value); }
+  int GetFromSource() override { return GetNumber<int>("FromSource"); }
+  void SetFromSource(int value) override { SetNumber("FromSource", value); }
 };
 
 class CAudioParam final : public IAudioParam, CAttributes {
@@ -78,6 +80,10 @@ class CAudioParam final : public IAudioParam, CAttributes {
   void SetSampleRate(int value) override { SetNumber("SampleRate", value); }
   int GetChannels() override { return GetNumber<int>("Channels"); }
   void SetChannels(int value) override { SetNumber("Channels", value); }
+  long long GetLayout() override { return GetNumber<long long>("Layout"); }
+  void SetLayout(long long value) override { SetNumber("Layout", value); }
+  int GetFromSource() override { return GetNumber<int>("FromSource"); }
+  void SetFromSource(int value) override { SetNumber("FromSource", value); }
 };
 
 class COption final : public IOption {

@@ -24,6 +24,7 @@ struct StreamInfo {
   unsigned rateDen = 0, rateNum = 0;
   unsigned pixelAspect = 0;  // numerator << 16 | denominator
   int sampleRate = 0, channels = 0;
+  long long layout = 0;  // which speakers the channels are for, as FFmpeg's mask; 0: not told
   unsigned bitRate = 0;
   double duration = 0;    // s, the container's when the stream tells none
   char language[4] = {};  // three letters; "" when the file tells none

@@ -11,6 +11,10 @@ struct IOption {
   ~IOption() = default;
 };
 
+// Which values of a stream the profile left open, so that the source's stand there. An encoder that can't
+// have those gets the nearest that it can.
+enum SourceValues { svSize = 1, svBitRate = 2, svSampleRate = 4, svChannels = 8 };
+
 struct IVideoParam {
   virtual const char* GetCodec() = 0;
   virtual void SetCodec(const char*) = 0;
@@ -24,6 +28,8 @@ struct IVideoParam {
   virtual void SetBitRate(int) = 0;
   virtual const char* GetAspect() = 0;  // of the display, "16:9"
   virtual void SetAspect(const char*) = 0;
+  virtual int GetFromSource() = 0;  // SourceValues
+  virtual void SetFromSource(int) = 0;
 
  protected:
   ~IVideoParam() = default;
@@ -38,6 +44,10 @@ struct IAudioParam {
   virtual void SetSampleRate(int) = 0;
   virtual int GetChannels() = 0;
   virtual void SetChannels(int) = 0;
+  virtual long long GetLayout() = 0;  // the source's speakers, as FFmpeg's mask; 0: not told
+  virtual void SetLayout(long long) = 0;
+  virtual int GetFromSource() = 0;  // SourceValues
+  virtual void SetFromSource(int) = 0;
 
  protected:
   ~IAudioParam() = default;

@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "avsrcutils/MultiUtils.h"
+#include "avsrcutils/SourceHelpers.h"
 #include "plugin/play/Opening.h"
 
 namespace AVBased {
@@ -17,17 +18,6 @@ bool IsOn(IAVManager& manager, const char* property) {
   char value[100] = {};
   unsigned length = sizeof value;
   return manager.GetProperty(property, value, &length) && std::string_view(value) == "TRUE";
-}
-
-Owned<IAVImporter> OpenImporter(IAVManager& manager, const SETimeLineItem& item) {
-  const std::string path = CSourceURL(item.source).GetFilePath(), &name = item.source_importer;
-  Owned<IAVImporter> importer(name.empty() ? manager.CreateImporterByFile(path.c_str())
-                                           : manager.CreateImporterByName(name.c_str()));
-  if (!importer)
-    ThrowAbout(item.source,
-               name.empty() ? "Create Importer By File error." : "Create Importer By ImpName error.");
-  if (!name.empty() && !importer->Open(path.c_str())) ThrowAbout(item.source, "Open Importer error");
-  return importer;
 }
 
 std::vector<SMItemInfo> ListOf(IAVManager& manager, const std::string& url) {
@@ -65,8 +55,12 @@ CMultiItem::CMultiItem(IAVManager& manager, const SETimeLineItem& item, SimpleEd
 }
 
 void CMultiItem::Open(IAVManager& manager, const SETimeLineItem& item) {
-  GetKavroException()->Clear();
-  importer_ = OpenImporter(manager, item);
+  const std::string& name = item.source_importer;
+  importer_ = OpenImporter(&manager, name, CSourceURL(url_).GetFilePath(), [&](bool found) {
+    ThrowAbout(url_, found          ? "Open Importer error"
+                     : name.empty() ? "Create Importer By File error."
+                                    : "Create Importer By ImpName error.");
+  });
   const ImporterInfo* info = importer_->GetImporterInfo();
   if (!info || std::string_view(info->name) != "Tesselin") list_ = ListOf(manager, url_);
   source_.reset(importer_->CreateRawSource2(static_cast<unsigned>(CSourceURL(url_).GetMovieID()),

@@ -1,3 +1,5 @@
+#include <map>
+
 #include "Worker.h"
 
 using namespace testing;
@@ -116,7 +118,94 @@ TEST(Encode, TakesCodecsByTheirUsualNamesOrSaysWhyNot) {
   for (const char* profile : {"<Video Codec='mjpeg' BitRate='500'/><Audio Codec='opus'/>",
                               "<Video Codec='xvid' BitRate='500'/><Audio Codec='vorbis' BitRate='64000'/>"})
     EXPECT_TRUE(Finishes({source, dest, profile, 0, 200})) << profile;
-  EXPECT_THAT(FailureOf({source, dest, "<Video Codec='h263'/>"}), HasSubstr("Can't encode as h263"));
+  EXPECT_THAT(FailureOf({source, dest, "<Video Codec='h263' Width='64' Height='48'/>"}),
+              HasSubstr("Can't encode as h263"));
+}
+
+TEST(Encode, GivesEachLoudspeakerItsOwnSound) {
+  // What stands at the side and what stands behind is one place, unless there are both.
+  const std::map<std::string, int> tones = {{"FL", 300},  {"FR", 500}, {"FC", 700},  {"LFE", 50}, {"BL", 900},
+                                            {"BR", 1100}, {"SL", 900}, {"SR", 1100}, {"BC", 1300}};
+  const struct {
+    const char *layout, *speakers, *codec, *file;
+    std::vector<int> heard;
+  } cases[] = {{"5.1(side)", "FL FR FC LFE SL SR", "aac", "a.m4a", {300, 500, 700, 50, 900, 1100}},
+               {"5.1(side)", "FL FR FC LFE SL SR", "alac", "a.m4a", {300, 500, 700, 50, 900, 1100}},
+               {"5.0", "FL FR FC BL BR", "opus", "a.mka", {300, 500, 700, 0, 900, 1100}},
+               {"4.0", "FL FR FC BC", "vorbis", "a.ogg", {300, 500, 700, 1300, 1300}},
+               {"4.0", "FL FR FC BC", "ac3", "a.ac3", {300, 500, 700, 1300}}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(std::string(c.layout) + " as " + c.codec);
+    std::string sines, speaker;
+    for (std::istringstream all(c.speakers); all >> speaker;)
+      sines +=
+          (sines.empty() ? "0.2*sin(2*PI*t*" : "|0.2*sin(2*PI*t*") + std::to_string(tones.at(speaker)) + ")";
+    const std::string source =
+        MakeClip(std::string(c.layout) + ".wav",
+                 "-f lavfi -i \"aevalsrc='" + sines + "':s=48000:d=2:c='" + c.layout + "'\" -c:a pcm_s16le");
+    const Folder folder;
+    const std::string dest = folder / c.file;
+    ASSERT_TRUE(Finishes({source, dest, "<Audio Codec='" + std::string(c.codec) + "'/>"}));
+    const std::string bytes = OutputOf("ffmpeg -v error -ss 0.5 -t 1 -i " + dest + " -f s16le -");
+    std::vector<int16_t> samples(bytes.size() / 2);
+    std::memcpy(samples.data(), bytes.data(), samples.size() * 2);
+    for (size_t channel = 0; channel < c.heard.size(); ++channel) {
+      int turns = 0, loudest = 0;
+      for (size_t i = channel + c.heard.size(); i < samples.size(); i += c.heard.size()) {
+        turns += samples[i] < 0 && samples[i - c.heard.size()] >= 0;
+        loudest = std::max<int>(loudest, samples[i]);
+      }
+      EXPECT_NEAR(loudest > 1000 ? turns : 0, c.heard[channel], 12) << "channel " << channel;
+    }
+  }
+}
+
+TEST(Encode, TakesTheNearestToWhatItsProfileLeavesOpen) {
+  const Folder folder;
+  const auto sound = [](const std::string& name, const std::string& how) {
+    return MakeClip(name, "-f lavfi -i sine=440:d=1 " + how);
+  };
+  const std::string surround = sound("surround.flac", "-ac 6"), fine = sound("fine.flac", "-ac 2 -ar 96000"),
+                    odd = sound("odd.wav", "-ar 11024"), phone = sound("phone.m4a", "-ac 2 -b:a 200001"),
+                    photo = MakeClip("photo.png", "-f lavfi -i testsrc2=s=161x107 -frames:v 1");
+  const struct {
+    std::string source, profile, file, entries;
+    std::vector<std::string> expected;
+  } cases[] = {
+      {surround, "<Audio Codec='mp3'/>", "a.mp3", "stream=channels", {"2"}},
+      {phone, "<Audio Codec='opus'/>", "a.mka", "stream=sample_rate", {"48000"}},
+      {phone, "<Audio Codec='mp2'/>", "a.mp2", "stream=codec_name", {"mp2"}},
+      {fine, "<Audio Codec='vorbis'/>", "a.ogg", "stream=sample_rate", {"48000"}},
+      {odd, "<Audio Codec='aac'/>", "a.m4a", "stream=sample_rate", {"11025"}},
+      {photo, "<Video Codec='h264'/>", "a.mp4", "stream=width,height", {"160", "106"}},
+      {photo, "<Video Codec='h264' Width='64' Height='47'/>", "a.mp4", "stream=width,height", {"64", "46"}},
+      {photo, "<Video Codec='h263'/>", "a.mkv", "stream=width,height", {"128", "96"}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.source + c.profile);
+    ASSERT_TRUE(Finishes({c.source, folder / c.file, c.profile, 0, 500}));
+    EXPECT_EQ(Probe(folder / c.file, "", c.entries), c.expected);
+  }
+  for (const auto& [source, named] :
+       {std::pair(surround, "'mp3' Channels='6'"), {phone, "'opus' SampleRate='44100'"}})
+    EXPECT_THAT(FailureOf({source, folder / "b.mka", "<Audio Codec=" + std::string(named) + "/>"}),
+                HasSubstr("Can't encode as"));
+}
+
+TEST(Encode, GivesASongNoPicturesAndASilentFilmTheSoundThatItsProfileDescribes) {
+  const std::string song = MakeClip("song.flac", "-f lavfi -i sine=440:d=1"),
+                    film = MakeClip("silent.mp4", "-f lavfi -i testsrc2=s=64x48:d=1");
+  const std::string profile =
+      "<Video Codec='mpeg4' Width='64' Height='48' FrameRate='25' BitRate='500' Aspect='4:3'/>"
+      "<Audio Codec='mp2' SampleRate='48000' Channels='2' BitRate='192000'/>";
+  for (const std::string name : {"film.mp4", "film.mov", "film.mpg", "film.mkv", "film.avi"}) {
+    const Folder folder;
+    ASSERT_TRUE(Finishes({song, folder / name, profile})) << name;
+    EXPECT_THAT(Probe(folder / name, "", "stream=codec_type"), ElementsAre("audio")) << name;
+    ASSERT_TRUE(Finishes({film, folder / name, profile})) << name;
+    EXPECT_THAT(Probe(folder / name, "", "stream=codec_type"), UnorderedElementsAre("video", "audio"))
+        << name;
+  }
 }
 
 TEST(Split, PartsKeepToTheirSizeAndHoldEveryPictureOnce) {

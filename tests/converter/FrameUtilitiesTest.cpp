@@ -1,12 +1,15 @@
 #include "converter/FrameUtilities.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <cstdio>
 #include <cstring>
 
 #include "avsrcutils/CRawVideoFrame.h"
 
 using namespace AVBased;
+using testing::HasSubstr;
 
 TEST(FrameUtilities, CopiesFramesThatMatch) {
   const Owned<CRawVideoFrame> from(CRawVideoFrame::Allocate(pfYUV420P, 16, 8)),
@@ -24,6 +27,37 @@ TEST(FrameUtilities, CopiesFramesThatMatch) {
   EXPECT_EQ(CopyVideoFrame(other.get(), from.get()), 0);
   EXPECT_STREQ(GetKavroException()->GetExceptionMsg(), "pixel format not match");
   EXPECT_EQ(CopyVideoFrame(nullptr, from.get()), 0);
+}
+
+TEST(FrameUtilities, AreExportedByNameWithAllElseThatOthersCall) {
+  std::FILE* names = ::popen("nm -DC --defined-only " PROGRAM_DIR "/convertworker | cut -d' ' -f3-", "r");
+  std::string all = "\n";
+  for (char text[4096]; const size_t length = std::fread(text, 1, sizeof text, names);)
+    all.append(text, length);
+  EXPECT_EQ(::pclose(names), 0);
+  for (const char* name : {"GetAVManager(char const*, KavroBased::IMessageHandler*)\n",
+                           "CreateMultiProfile\n",
+                           "CopyVideoFrame\n",
+                           "MergeYUVRedBlue\n",
+                           "CheckSUM(void const*, long)\n",
+                           "XorData(void*, long, unsigned char)\n",
+                           "SwapImageRowOrder(unsigned char*, unsigned char*, int, int, int)\n",
+                           "AVBased::draw_component(unsigned char*, int, int, int, bool, unsigned char*, "
+                           "int, int, int, bool, int, "
+                           "int, unsigned char*, int, int)\n",
+                           "KavroBased::CMemFileMapping::GetInstance(",
+                           "KavroBased::CMemFileMapping::OpenFileMap(",
+                           "KavroBased::CMemFileMapping::FreeInstance(",
+                           "KavroBased::CMemFileMapping::ReadData(",
+                           "KavroBased::CMemFileMapping::InsertData(",
+                           "KavroBased::CMemFileMapping::MallcMemory(",
+                           "KavroBased::CMemFileMapping::ReleaseData(",
+                           "KavroBased::CMemFileMapTypePtr::GetPtr() const\n",
+                           "KavroBased::CSharedString::CSharedString(char const*)\n",
+                           "KavroBased::CSharedString::operator=(char const*)\n",
+                           "AVBased::CAVConverterSubProcess::Pause(bool)\n",
+                           "AVBased::CAVConverterSubProcess::Cancel()\n"})
+    EXPECT_THAT(all, HasSubstr(std::string("\n").append(name)));
 }
 
 TEST(FrameUtilities, CalculateWithBytes) {

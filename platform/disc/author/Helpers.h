@@ -13,7 +13,6 @@
 class CHelpers {
  public:
   void Cancel();
-  bool IsCancelled() const { return cancelled_; }
   void ThrowIfCancelled() const;
 
  private:

@@ -16,19 +16,11 @@ constexpr double tolerance = 0.02;  // s that sound may be early or late before 
 
 CAudioTrack::CAudioTrack(COutput& output, const SStreamParams& wanted)
     : encoder_(FindEncoder(wanted.codec, AVMEDIA_TYPE_AUDIO)) {
-  const AVCodec* codec = encoder_->codec;
-  const auto channels = static_cast<unsigned>(wanted.channels);
-  const long long layout = GetDefaultLayout(channels);
-  if (layout == 0 || wanted.sampleRate <= 0) Throw(e_BadParameter, "Bad sound parameters");
-  encoder_->sample_rate = wanted.sampleRate;
-  encoder_->bit_rate = wanted.bitRate;
-  encoder_->sample_fmt = codec->sample_fmts ? codec->sample_fmts[0] : AV_SAMPLE_FMT_FLT;
-  encoder_->time_base = {1, encoder_->sample_rate};
-  av_channel_layout_from_mask(&encoder_->ch_layout, static_cast<uint64_t>(layout));
+  SetUp(encoder_.Get(), wanted);
   encoder_.Open(output, nullptr);
 
-  resampler_.reset(CreateAudioResampler(sfFloat, static_cast<unsigned>(encoder_->sample_rate), channels,
-                                        layout, 1, true, 3));
+  resampler_.reset(CreateAudioResampler(sfFloat, static_cast<unsigned>(encoder_->sample_rate),
+                                        static_cast<unsigned>(wanted.channels), wanted.layout, 1, true, 3));
   if (!resampler_) ThrowPending("Can't convert the sound");
   SwrContext* packer = nullptr;
   swr_alloc_set_opts2(&packer, &encoder_->ch_layout, encoder_->sample_fmt, encoder_->sample_rate,

@@ -1,8 +1,35 @@
 #include "media/export/Encoder.h"
 
+#include <cmath>
+#include <cstdio>
+
 #include "KavroBased/service/Exception.h"
+#include "frame/FFmpegFrame.h"
 
 namespace AVBased {
+
+namespace {
+
+// The encoder's own rate next to the one asked for; film and NTSC rates are often rounded.
+AVRational ExactRate(const AVCodec* codec, double rate) {
+  if (!(rate >= 1 && rate <= 120)) Throw(e_BadParameter, "Bad frame rate");
+  const int whole = static_cast<int>(std::lround(rate));
+  AVRational exact = av_d2q(rate, 65535);  // MPEG-4 counts no finer
+  if (std::abs(rate - whole) < 0.001) exact = {whole, 1};
+  if (std::abs(rate - whole / 1.001) < 0.005) exact = {whole * 1000, 1001};
+  if (!codec->supported_framerates) return exact;
+  return codec->supported_framerates[av_find_nearest_q_idx(exact, codec->supported_framerates)];
+}
+
+AVRational SampleAspect(const char* display, int width, int height) {
+  int x = 0, y = 0;
+  if (!display || std::sscanf(display, "%d:%d", &x, &y) != 2 || x <= 0 || y <= 0) return {1, 1};
+  AVRational aspect;
+  av_reduce(&aspect.num, &aspect.den, int64_t{x} * height, int64_t{y} * width, 1 << 16);
+  return aspect;
+}
+
+}  // namespace
 
 const AVCodec* FindEncoder(const std::string& name, AVMediaType type) {
   const AVCodec* codec = avcodec_find_encoder_by_name(name == "xvid" ? "mpeg4" : name.c_str());
@@ -12,6 +39,39 @@ const AVCodec* FindEncoder(const std::string& name, AVMediaType type) {
       codec = avcodec_find_encoder(descriptor->id);
   if (!codec || codec->type != type) Throw(e_NotOffered, "There is no encoder for \"" + name + "\"");
   return codec;
+}
+
+std::optional<PixelFormat> EncoderFormat(const AVCodec* codec) {
+  if (codec->id == AV_CODEC_ID_MJPEG) return std::nullopt;  // it lists them, but wants the full range
+  for (const PixelFormat format : {pfYUV420P, pfYUV422P, pfYUV444P, pfYUV411P, pfBGRA, pfRGB24})
+    for (const AVPixelFormat* taken = codec->pix_fmts; !taken || *taken != AV_PIX_FMT_NONE; ++taken)
+      if (!taken || *taken == ToAVPixelFormat(format)) return format;
+  return std::nullopt;
+}
+
+void SetUp(AVCodecContext* encoder, const SStreamParams& wanted) {
+  const AVCodec* codec = encoder->codec;
+  if (wanted.type == stAudio) {
+    encoder->sample_rate = wanted.sampleRate;
+    encoder->bit_rate = wanted.bitRate;
+    encoder->sample_fmt = codec->sample_fmts ? codec->sample_fmts[0] : AV_SAMPLE_FMT_FLT;
+    encoder->time_base = {1, encoder->sample_rate};
+    if (encoder->sample_rate <= 0 ||
+        av_channel_layout_from_mask(&encoder->ch_layout, static_cast<uint64_t>(wanted.layout)) < 0 ||
+        encoder->ch_layout.nb_channels != wanted.channels)
+      Throw(e_BadParameter, "Bad sound parameters");
+    return;
+  }
+  if (wanted.width < 2 || wanted.height < 2) Throw(e_BadParameter, "Bad picture size");
+  const std::optional<PixelFormat> format = EncoderFormat(codec);
+  encoder->width = wanted.width;
+  encoder->height = wanted.height;
+  encoder->pix_fmt = format ? ToAVPixelFormat(*format) : codec->pix_fmts[0];
+  encoder->framerate = ExactRate(codec, wanted.frameRate);
+  encoder->time_base = av_inv_q(encoder->framerate);
+  encoder->sample_aspect_ratio = SampleAspect(wanted.aspect.c_str(), encoder->width, encoder->height);
+  encoder->bit_rate = int64_t{wanted.bitRate} * 1000;
+  encoder->colorspace = AVCOL_SPC_SMPTE170M;
 }
 
 void CEncoder::Learn(CPassLog& log, AVDictionary*& options) {

@@ -1,7 +1,9 @@
 #pragma once
 
+#include <optional>
 #include <string>
 
+#include "avsrcutils/CRawVideoFrame.h"
 #include "media/export/Output.h"
 #include "media/export/PassLog.h"
 
@@ -9,6 +11,10 @@ namespace AVBased {
 
 // Picks FFmpeg's encoder by its own name or by the codec's; throws when there is none of that kind.
 const AVCodec* FindEncoder(const std::string& name, AVMediaType type);
+// How we hand it pictures. None: it takes no format of ours.
+std::optional<PixelFormat> EncoderFormat(const AVCodec* codec);
+// Everything that a stream's description says. Throws what can't be true of any encoder.
+void SetUp(AVCodecContext* encoder, const SStreamParams& wanted);
 
 // One stream's encoder and its place in the output.
 class CEncoder {

@@ -1,5 +1,6 @@
 #include "media/export/FilmPlan.h"
 
+#include "media/export/EncoderFit.h"
 #include "media/export/StudioCodecs.h"
 
 namespace AVBased {
@@ -9,6 +10,7 @@ namespace {
 STrackPlan Plan(const SStreamParams& wanted) {
   STrackPlan track{wanted, "", false, nullptr};
   if (track.type == stVideo && !track.remux) ResolveStudioCodec(track);
+  if (!track.remux) FitToEncoder(track);
   return track;
 }
 

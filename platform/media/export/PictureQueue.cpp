@@ -89,19 +89,10 @@ AVOwned<AVFrame> CPictureQueue::ToAVFrame(IRawVideoFrame* frame) {
 }
 
 // First the size and then the colours: there is less of them afterwards.
-AVOwned<AVFrame> CPictureQueue::Develop(const AVFrame* decoded, CShrinker& shrinker,
-                                        AVOwned<SwsContext>& scaler) {
+AVOwned<AVFrame> CPictureQueue::Develop(const AVFrame* decoded, CScalerTo420& scaler) {
   AVOwned<AVFrame> picture = NewPicture();
-  if (PixelsOf(decoded) != AV_PIX_FMT_YUV420P ||
-      !shrinker.Shrink(decoded->data, decoded->linesize, {decoded->width, decoded->height}, picture->data,
-                       picture->linesize, {picture->width, picture->height})) {
-    scaler.reset(sws_getCachedContext(scaler.release(), decoded->width, decoded->height, PixelsOf(decoded),
-                                      picture->width, picture->height, AV_PIX_FMT_YUV420P, SWS_BICUBIC,
-                                      nullptr, nullptr, nullptr));
-    if (!scaler) Throw(e_NotOffered, "Can't scale the picture");
-    sws_scale(scaler.get(), decoded->data, decoded->linesize, 0, decoded->height, picture->data,
-              picture->linesize);
-  }
+  scaler.Scale(decoded->data, decoded->linesize, {decoded->width, decoded->height}, PixelsOf(decoded),
+               picture->data, picture->linesize, {picture->width, picture->height});
   const Mixture mixture = MixtureOf(decoded);
   const Planes planes = PlanesOf(picture.get());
   if (mixture != ourMixture) Remix(mixture, planes, planes, picture->width, 0, picture->height / 2);
@@ -160,8 +151,7 @@ std::optional<CPictureQueue::Picture> CPictureQueue::Take() {
 
 void CPictureQueue::Scale() {
   Owned<IImageConverter> converter;
-  CShrinker shrinker;
-  AVOwned<SwsContext> scaler;
+  CScalerTo420 scaler;
   std::unique_lock lock(mutex_);
   for (;;) {
     hasWork_.wait(lock, [&] { return cancelled_ || ended_ || unscaled_ < entries_.size(); });
@@ -171,7 +161,7 @@ void CPictureQueue::Scale() {
     lock.unlock();
     try {
       if (entry.decoded) {
-        entry.picture.pixels = Develop(entry.decoded.get(), shrinker, scaler);
+        entry.picture.pixels = Develop(entry.decoded.get(), scaler);
       } else {
         if (!converter) converter.reset(CreateImageConverterEx(format_, width_, height_, 1));
         IRawVideoFrame* scaled = converter ? converter->Convert(entry.frame.get()) : nullptr;

@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "avsrcutils/CRawVideoFrame.h"
-#include "frame/Shrinker.h"
+#include "frame/ScalerTo420.h"
 #include "media/import/Handles.h"
 
 namespace AVBased {
@@ -48,7 +48,7 @@ class CPictureQueue {
   AVOwned<AVFrame> Share(IRawVideoFrame* frame);
   AVOwned<AVFrame> NewPicture();
   AVOwned<AVFrame> ToAVFrame(IRawVideoFrame* frame);
-  AVOwned<AVFrame> Develop(const AVFrame* decoded, CShrinker& shrinker, AVOwned<SwsContext>& scaler);
+  AVOwned<AVFrame> Develop(const AVFrame* decoded, CScalerTo420& scaler);
   void Scale();
 
   const PixelFormat format_;

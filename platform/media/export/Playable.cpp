@@ -32,6 +32,7 @@ class CTaster {
   }
 
   AVMediaType GetType() const { return type_; }
+  const AVChannelLayout* GetSpeakers() const { return good_ > 0 ? &decoder_->ch_layout : nullptr; }
 
   // A packet that was cut in the wrong place may still give the first frame of those in it.
   bool IsSure() { return good_ - bad_ >= enough_; }
@@ -162,6 +163,27 @@ void CheckBeginning(const AVFormatContext& written, const std::vector<SWrittenSp
                                " seconds of the finished file have no pictures");
 }
 
+// What is only samples doesn't tell its speakers everywhere. Players then take the usual ones.
+void CheckSpeakers(const AVFormatContext& written, const std::vector<SWrittenSpan>& spans,
+                   const std::vector<CTaster>& tasters) {
+  auto heard = tasters.begin();
+  for (size_t i = 0; i < spans.size(); ++i) {
+    const AVCodecParameters& codec = *written.streams[i]->codecpar;
+    if (spans[i].IsEmpty() || codec.codec_type != AVMEDIA_TYPE_AUDIO) continue;
+    heard = std::find_if(heard, tasters.end(), [](const CTaster& taster) {
+      return taster.GetType() == AVMEDIA_TYPE_AUDIO && taster.GetSpeakers();
+    });
+    if (heard == tasters.end()) return;
+    const AVChannelLayout& speakers = *heard++->GetSpeakers();
+    const bool named = speakers.order != AV_CHANNEL_ORDER_UNSPEC || speakers.nb_channels <= 2 ||
+                       codec.ch_layout.order == AV_CHANNEL_ORDER_UNSPEC ||
+                       av_get_bits_per_sample(codec.codec_id) > 0;
+    if (!named || speakers.nb_channels < codec.ch_layout.nb_channels)
+      Throw(e_NotOffered, std::string("The finished file doesn't tell the speakers of its ") +
+                              avcodec_get_name(codec.codec_id));
+  }
+}
+
 void CheckReadBy(const AVInputFormat* reader, const std::string& path, const AVFormatContext& written,
                  const std::vector<SWrittenSpan>& spans) {
   const AVOwned<AVFormatContext> file = Open(path, *written.oformat, reader);
@@ -188,6 +210,7 @@ void CheckReadBy(const AVInputFormat* reader, const std::string& path, const AVF
   if (const AVStream* missing = findMissing(&CTaster::Plays))
     Throw(e_NotOffered, kind + " can't hold this " + avcodec_get_name(missing->codecpar->codec_id) +
                             ": it can't be played from there");
+  CheckSpeakers(written, spans, tasters);
   if (TurnsOf(*file) != TurnsOf(written))
     Throw(e_NotOffered, kind + " can't tell that its pictures are turned");
   CheckLength(*file, written, spans);

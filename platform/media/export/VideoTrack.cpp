@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
 
 #include "KavroBased/service/Exception.h"
 #include "frame/FFmpegFrame.h"
@@ -11,34 +10,6 @@
 namespace AVBased {
 
 namespace {
-
-// The encoder's own rate next to the one asked for; film and NTSC rates are often rounded.
-AVRational ExactRate(const AVCodec* codec, double rate) {
-  if (!(rate >= 1 && rate <= 120)) Throw(e_BadParameter, "Bad frame rate");
-  const int whole = static_cast<int>(std::lround(rate));
-  AVRational exact = av_d2q(rate, 65535);  // MPEG-4 counts no finer
-  if (std::abs(rate - whole) < 0.001) exact = {whole, 1};
-  if (std::abs(rate - whole / 1.001) < 0.005) exact = {whole * 1000, 1001};
-  if (!codec->supported_framerates) return exact;
-  return codec->supported_framerates[av_find_nearest_q_idx(exact, codec->supported_framerates)];
-}
-
-AVRational SampleAspect(const char* display, int width, int height) {
-  int x = 0, y = 0;
-  if (!display || std::sscanf(display, "%d:%d", &x, &y) != 2 || x <= 0 || y <= 0) return {1, 1};
-  AVRational aspect;
-  av_reduce(&aspect.num, &aspect.den, int64_t{x} * height, int64_t{y} * width, 1 << 16);
-  return aspect;
-}
-
-// None: the encoder takes no format of ours.
-std::optional<PixelFormat> EncoderFormat(const AVCodec* codec) {
-  if (codec->id == AV_CODEC_ID_MJPEG) return std::nullopt;  // it lists them, but wants the full range
-  for (const PixelFormat format : {pfYUV420P, pfYUV422P, pfYUV444P, pfYUV411P, pfBGRA, pfRGB24})
-    for (const AVPixelFormat* taken = codec->pix_fmts; !taken || *taken != AV_PIX_FMT_NONE; ++taken)
-      if (!taken || *taken == ToAVPixelFormat(format)) return format;
-  return std::nullopt;
-}
 
 // Phones slow down in the dark. Their codecs tell when each picture comes; most others only count them.
 bool TakesUnevenPictures(const AVCodec* codec) {
@@ -87,21 +58,12 @@ CVideoTrack::CVideoTrack(COutput& output, const STrackPlan& wanted, int soundRat
                          const std::vector<double>& keyTimes, unsigned threads, CPassLog& log)
     : encoder_(FindEncoder(wanted.codec, AVMEDIA_TYPE_VIDEO)) {
   const AVCodec* codec = encoder_->codec;
-  const std::optional<PixelFormat> taken = EncoderFormat(codec);
-  const PixelFormat format = taken.value_or(pfYUV420P);
-  const AVRational rate = ExactRate(codec, wanted.frameRate);
+  SetUp(encoder_.Get(), wanted);
+  const AVRational rate = encoder_->framerate;
   if (wanted.keepsTimes && TakesUnevenPictures(codec) && output.TakesUnevenPictures())
     placesPerPicture_ = std::max(4, 240 * rate.den / rate.num);  // 4 ms or less apart
   rate_ = av_q2d(rate) * placesPerPicture_;
-  encoder_->width = wanted.width;
-  encoder_->height = wanted.height;
-  if (encoder_->width < 2 || encoder_->height < 2) Throw(e_BadParameter, "Bad picture size");
-  encoder_->pix_fmt = taken ? ToAVPixelFormat(format) : codec->pix_fmts[0];
-  encoder_->framerate = rate;
   encoder_->time_base = av_inv_q(av_mul_q(rate, {placesPerPicture_, 1}));
-  encoder_->sample_aspect_ratio = SampleAspect(wanted.aspect.c_str(), encoder_->width, encoder_->height);
-  encoder_->bit_rate = int64_t{wanted.bitRate} * 1000;
-  encoder_->colorspace = AVCOL_SPC_SMPTE170M;
   AVDictionary* options = nullptr;
   av_dict_parse_string(&options, wanted.options.c_str(), "=", ":", 0);
   if (!output.TellsWhenToShow()) av_dict_set(&options, "bf", "0", 0);  // B pictures would make all late
@@ -112,9 +74,9 @@ CVideoTrack::CVideoTrack(COutput& output, const STrackPlan& wanted, int soundRat
   if (output.IsDVD()) groups_.emplace(encoder_, wanted.lookAhead, threads);
 
   for (const double ms : keyTimes) keys_.insert(PictureFrom(ms, rate_));
-  queue_ = std::make_unique<CPictureQueue>(format, static_cast<unsigned>(encoder_->width),
-                                           static_cast<unsigned>(encoder_->height),
-                                           std::clamp(threads / 2, 1u, 4u));
+  queue_ = std::make_unique<CPictureQueue>(
+      EncoderFormat(codec).value_or(pfYUV420P), static_cast<unsigned>(encoder_->width),
+      static_cast<unsigned>(encoder_->height), std::clamp(threads / 2, 1u, 4u));
   thread_ = std::thread([this] {
     try {
       EncodeAll();

@@ -99,6 +99,12 @@ class CPictureMaker::CFrame final : public CRawVideoFrame, public IDecodedPictur
  public:
   CFrame(CPictureMaker& maker, AVFrame* picture, unsigned format, unsigned width, unsigned height)
       : CRawVideoFrame(false, format, width, height, true), maker_(maker), picture_(picture) {}
+  CFrame(const CFrame& other)
+      : CRawVideoFrame(other),
+        ownMaker_(new CPictureMaker(other.maker_)),
+        ownPicture_(Take(av_frame_clone(other.picture_))),
+        maker_(*ownMaker_),
+        picture_(ownPicture_.get()) {}
 
   uint8_t* GetBuffer(unsigned plane, unsigned* rowBytes, unsigned* stride, unsigned* rows) override {
     Develop();
@@ -109,10 +115,14 @@ class CPictureMaker::CFrame final : public CRawVideoFrame, public IDecodedPictur
     return CRawVideoFrame::GetTotalSize();
   }
   IRawVideoFrame* Clone() override {
-    return Guard<IRawVideoFrame*>(nullptr, [&] {
+    return Guard<IRawVideoFrame*>(nullptr, [&]() -> IRawVideoFrame* {
+      if (GetDecoded()) return new CFrame(*this);  // both refer to the decoder's picture
       Develop();
       return CRawVideoFrame::Clone();
     });
+  }
+  void Free() override {
+    if (ownMaker_) delete this;
   }
   void* GetInterface(const char* name) override {
     if (std::string_view(name ? name : "") == decodedPictureName) return static_cast<IDecodedPicture*>(this);
@@ -137,6 +147,8 @@ class CPictureMaker::CFrame final : public CRawVideoFrame, public IDecodedPictur
     });
   }
 
+  const std::unique_ptr<CPictureMaker> ownMaker_;  // of a clone, which outlives what it was made from
+  const AVOwned<AVFrame> ownPicture_;
   CPictureMaker& maker_;
   AVFrame* picture_;          // null once developed
   std::once_flag developed_;  // filters ask from several threads
@@ -148,13 +160,17 @@ CPictureMaker::CPictureMaker(unsigned width, unsigned height, const StreamDetail
       turn_(stream.turn),
       pixelAspect_(stream.codec->sample_aspect_ratio) {}
 
+CPictureMaker::CPictureMaker(const CPictureMaker& other)
+    : width_(other.width_), height_(other.height_), turn_(other.turn_), pixelAspect_(other.pixelAspect_) {}
+
 CPictureMaker::~CPictureMaker() = default;
 
 CRawVideoFrame* CPictureMaker::Make(AVFrame* picture) {
   const AVPixFmtDescriptor* pixels = av_pix_fmt_desc_get(PixelsOf(picture));
   if (!pixels) Throw(e_MissingStream, "A picture has no known format");
+  if (!sws_isSupportedInput(PixelsOf(picture)))
+    Throw(e_NotOffered, std::string("Pictures of the format ") + pixels->name + " can't be converted");
   const unsigned format = pixels->flags & AV_PIX_FMT_FLAG_ALPHA ? pfBGRA : pfYUV420P;
-  if (!IsPlain(picture)) PrepareScaler(picture, format);
   frame_ = std::make_unique<CFrame>(*this, picture, format, turn_.transpose ? height_ : width_,
                                     turn_.transpose ? width_ : height_);
   return frame_.get();
@@ -222,28 +238,21 @@ Planes CPictureMaker::Develop(AVFrame* picture, unsigned format) {
   return PlanesOf(*memory_);
 }
 
-void CPictureMaker::PrepareScaler(const AVFrame* picture, unsigned format) {
-  const AVPixelFormat from = PixelsOf(picture);
-  const bool alpha = format == pfBGRA;
-  const Size size = Fit(picture);
-  scaler_.reset(sws_getCachedContext(scaler_.release(), picture->width, picture->height / Fields(picture),
-                                     from, size.width, size.height / Fields(picture),
-                                     alpha ? AV_PIX_FMT_BGRA : AV_PIX_FMT_YUV420P, SWS_BICUBIC, nullptr,
-                                     nullptr, nullptr));
-  if (!scaler_)
-    Throw(e_NotOffered,
-          std::string("Pictures of the format ") + av_get_pix_fmt_name(from) + " can't be converted");
-  const int* ours = sws_getCoefficients(SWS_CS_ITU601);
-  if (alpha)
-    sws_setColorspaceDetails(scaler_.get(), sws_getCoefficients(picture->colorspace),
-                             picture->color_range == AVCOL_RANGE_JPEG, ours, 1, 0, 1 << 16, 1 << 16);
-  else
-    sws_setColorspaceDetails(scaler_.get(), ours, 0, ours, 0, 0, 1 << 16, 1 << 16);
-}
-
 // Chroma of interlaced pictures belongs to fields, which must not be mixed.
 int CPictureMaker::Fields(const AVFrame* picture) const {
   return FieldsOf(picture).interlaced && height_ % 4 == 0 && picture->height % 4 == 0 ? 2 : 1;
+}
+
+void CPictureMaker::ScaleWithAlpha(const AVFrame* picture, const Planes& source, Size from,
+                                   const Planes& target, Size to) {
+  alphaScaler_.reset(sws_getCachedContext(alphaScaler_.release(), from.width, from.height, PixelsOf(picture),
+                                          to.width, to.height, AV_PIX_FMT_BGRA, SWS_BICUBIC, nullptr, nullptr,
+                                          nullptr));
+  if (!alphaScaler_) Throw(e_NotOffered, "Can't convert the picture");
+  sws_setColorspaceDetails(alphaScaler_.get(), sws_getCoefficients(picture->colorspace),
+                           picture->color_range == AVCOL_RANGE_JPEG, sws_getCoefficients(SWS_CS_ITU601), 1, 0,
+                           1 << 16, 1 << 16);
+  sws_scale(alphaScaler_.get(), source.data, source.stride, 0, from.height, target.data, target.stride);
 }
 
 void CPictureMaker::Scale(const AVFrame* picture, unsigned format, const Planes& target) {
@@ -254,8 +263,11 @@ void CPictureMaker::Scale(const AVFrame* picture, unsigned format, const Planes&
   for (int field = 0; field < fields; ++field) {
     const Planes source = fields == 2 ? Field(PlanesOf(picture), field) : PlanesOf(picture);
     const Planes result = fields == 2 ? Field(middle, field) : middle;
-    sws_scale(scaler_.get(), source.data, source.stride, 0, picture->height / fields, result.data,
-              result.stride);
+    const Size from{picture->width, picture->height / fields}, to{size.width, size.height / fields};
+    if (format == pfBGRA)
+      ScaleWithAlpha(picture, source, from, result, to);
+    else
+      scaler_.Scale(source.data, source.stride, from, PixelsOf(picture), result.data, result.stride, to);
   }
   // Last, because the scaler writes a little beyond its rows.
   const auto bar = [&](int x, int y, int columns, int rows) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "avsrcutils/CRawVideoFrame.h"
+#include "frame/ScalerTo420.h"
 #include "media/import/Film.h"
 
 namespace AVBased {
@@ -30,6 +31,7 @@ struct IDecodedPicture {
 class CPictureMaker {
  public:
   CPictureMaker(unsigned width, unsigned height, const StreamDetails& stream);  // as displayed
+  CPictureMaker(const CPictureMaker& other);  // for the same pictures, with nothing shared
   ~CPictureMaker();
 
   // The frame lies in the picture or in memory of its own, so it ends with the picture and with the next
@@ -39,9 +41,7 @@ class CPictureMaker {
  private:
   class CFrame;
 
-  struct Size {
-    int width, height;
-  };
+  using Size = CScalerTo420::Size;
 
   Size Fit(const AVFrame* picture) const;  // what it takes of the frame, as stored
   bool Fills(const AVFrame* picture) const;
@@ -49,13 +49,14 @@ class CPictureMaker {
   bool IsPlain(const AVFrame* picture) const;  // neither size nor format change
   int Fields(const AVFrame* picture) const;    // that are scaled each by itself
   Planes Develop(AVFrame* picture, unsigned format);
-  void PrepareScaler(const AVFrame* picture, unsigned format);
+  void ScaleWithAlpha(const AVFrame* picture, const Planes& source, Size from, const Planes& target, Size to);
   void Scale(const AVFrame* picture, unsigned format, const Planes& target);
 
   unsigned width_, height_;  // as stored
   Turn turn_;
   AVRational pixelAspect_;  // of the first pictures, by the codec: the file may overrule it
-  AVOwned<SwsContext> scaler_;
+  CScalerTo420 scaler_;
+  AVOwned<SwsContext> alphaScaler_;
   Owned<CRawVideoFrame> memory_, scratch_;
   std::unique_ptr<CFrame> frame_;
 };

@@ -68,6 +68,8 @@ bool Describe(const AVStream* stream, StreamInfo& info, StreamDetails& details) 
     info.type = stAudio;
     info.sampleRate = codec.sample_rate;
     info.channels = codec.ch_layout.nb_channels;
+    if (codec.ch_layout.order == AV_CHANNEL_ORDER_NATIVE)
+      info.layout = static_cast<long long>(codec.ch_layout.u.mask);
   } else {
     return false;
   }
