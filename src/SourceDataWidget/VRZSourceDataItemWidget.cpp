@@ -143,12 +143,22 @@ void VRZSourceDataItemWidget::mouseReleaseEvent(QMouseEvent* event) {  // none c
   event->ignore();
 }
 
+// The field has no use for the keys that lead through the list, and passes them on.
+void VRZSourceDataItemWidget::endTypingAt(int key) {
+  if (key == Qt::Key_Escape) m_ui->edtName->setText(m_name);
+  if (key == Qt::Key_Escape || key == Qt::Key_Up || key == Qt::Key_Down || key == Qt::Key_PageUp ||
+      key == Qt::Key_PageDown)
+    parentWidget()->setFocus();
+}
+
 bool VRZSourceDataItemWidget::eventFilter(QObject* watched, QEvent* event) {
   QLineEdit* name = m_ui->edtName;
   if (event->type() == QEvent::Paint) return drawCutName();
   if (event->type() == QEvent::FocusIn) {
     name->setAttribute(Qt::WA_TransparentForMouseEvents, false);
     QTimer::singleShot(0, name, &QLineEdit::selectAll);  // after a click has set the cursor
+  } else if (event->type() == QEvent::KeyPress) {
+    endTypingAt(static_cast<QKeyEvent*>(event)->key());
   } else if (event->type() == QEvent::FocusOut &&
              static_cast<QFocusEvent*>(event)->reason() != Qt::PopupFocusReason) {
     name->setAttribute(Qt::WA_TransparentForMouseEvents);

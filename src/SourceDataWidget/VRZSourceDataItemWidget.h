@@ -63,6 +63,7 @@ class VRZSourceDataItemWidget final : public QWidget {
  private:
   void setGround(Type type, const QPixmap& ground);
   bool drawCutName();
+  void endTypingAt(int key);
 
   const std::unique_ptr<Ui_VRZSourceDataItemWidget> m_ui;
   Type m_type = e_Title;

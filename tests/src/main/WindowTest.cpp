@@ -72,6 +72,18 @@ class Window : public testing::Test {
     Name(Row(row))->setText(name);
     QTest::keyClick(Name(Row(row)), Qt::Key_Return);
   }
+  // As a hand does it: the first click on a name chooses all of it.
+  void Type(int row, const char* name) {
+    QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {},
+                      Name(Row(row))->mapTo(&window, QPoint(20, 10)));
+    EXPECT_TRUE(
+        QTest::qWaitFor([&] { return Name(Row(row))->selectedText() == Name(Row(row))->text(); }, 30000));
+    for (; *name; ++name) Press(*name);
+  }
+  template <class Key>
+  void Press(Key key) {
+    QTest::keyClick(window.windowHandle(), key);
+  }
   void Drop(int row, const QStringList& files) {
     QMimeData data;
     QList<QUrl> urls{QUrl("https://example.org/film.mp4")};
@@ -146,13 +158,28 @@ TEST_F(Window, OpensATitleThatGetsFilms) {
 
 TEST_F(Window, KeepsTheNameThatIsBeingTyped) {
   Import({Film("a.mp4")}, 1);
-  QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, Name(Row(1))->mapTo(&window, QPoint(20, 10)));
-  ASSERT_TRUE(QTest::qWaitFor([&] { return Name(Row(1))->selectedText() == "a"; }, 30000));
-  QTest::keyClicks(Name(Row(1)), "Harb");
+  Type(1, "Harb");
   emit panel->signal_AddTitle(false);
   EXPECT_THAT(Rows(), ElementsAre("Title1", "  Harb*", "Title2"));
   QTest::keyClicks(Name(Row(1)), "our\r");
   EXPECT_THAT(Rows(), ElementsAre("Title1", "  Harbour*", "Title2"));
+}
+
+TEST_F(Window, KeysThatLeadThroughTheListEndTheTypingOfAName) {
+  Import({Film("a.mp4"), Film("b.mp4"), Film("c.mp4")}, 3);
+  Type(1, "x");
+  Press(Qt::Key_Down);
+  Press(Qt::Key_Space);
+  EXPECT_THAT(Rows(), ElementsAre("Title1", "  x", "  b*", "  c"));
+  Type(3, "z");
+  Press(Qt::Key_Up);
+  Press(Qt::Key_Delete);
+  EXPECT_THAT(Rows(), ElementsAre("Title1", "  x", "  z*"));
+  Type(1, "y");
+  Press(Qt::Key_Escape);
+  EXPECT_THAT(Rows(), ElementsAre("Title1", "  x*", "  z"));
+  Press(Qt::Key_Delete);
+  EXPECT_THAT(Rows(), ElementsAre("Title1", "  z*"));
 }
 
 TEST_F(Window, NoPencilStaysWhereThePointerLeftUnheard) {
