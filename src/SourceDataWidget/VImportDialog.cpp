@@ -2,6 +2,7 @@
 
 #include <QLabel>
 #include <QPainter>
+#include <QPushButton>
 #include <QWindow>
 
 #include "QtBased/windows/VFloatingDialog.h"
@@ -38,6 +39,7 @@ VImportDialog::VImportDialog(QWidget* parent)
   m_ground->lower();
 
   setLabel(new PathLabel);
+  findChild<QPushButton*>()->setAutoDefault(false);  // Return still belongs to the dialog with the files
 }
 
 // After a short import it is hidden before the window manager has shown it. If its window lived on, Qt would

@@ -182,6 +182,15 @@ TEST_F(Window, KeysThatLeadThroughTheListEndTheTypingOfAName) {
   EXPECT_THAT(Rows(), ElementsAre("Title1", "  z*"));
 }
 
+TEST_F(Window, ReturnPressedTwiceInTheFileDialogLeavesTheImportAlone) {
+  auto* dialog = window.findChild<QProgressDialog*>();
+  dialog->show();
+  QTest::keyClick(dialog->windowHandle(), Qt::Key_Return);
+  EXPECT_TRUE(dialog->isVisible());
+  QTest::keyClick(dialog->windowHandle(), Qt::Key_Escape);
+  EXPECT_FALSE(dialog->isVisible());
+}
+
 TEST_F(Window, NoPencilStaysWhereThePointerLeftUnheard) {
   Import({Film("a.mp4")}, 1);
   VRZSourceDataItemWidget* row = Row(1)->GetViewWidget();
