@@ -7,6 +7,7 @@
 #include <QRadioButton>
 #include <QToolTip>
 #include <QVBoxLayout>
+#include <QtMath>
 
 #include "Preview/transport/Captions.h"
 #include "ProjectData/CRZPicGroupItem.h"
@@ -55,6 +56,15 @@ void VSourceDataPropertyDlg::setSourceItem(IRZSourceItem* item) {
               m_ui->edtVideoStream);
   ListStreams(film, AVBased::stAudio, m_ui->wAuidoButtonsWidget, m_ui->edtCurAudioStream,
               m_ui->edtAudioStream);
+}
+
+// Only now the text has its lines: a long path takes several.
+void VSourceDataPropertyDlg::showEvent(QShowEvent* event) {
+  QTextEdit* info = m_ui->edtInfo;
+  info->setFixedHeight(info->height() - info->viewport()->height() +
+                       qCeil(info->document()->size().height()));
+  FitContent();
+  VBaseDialog::showEvent(event);
 }
 
 QString VSourceDataPropertyDlg::SourceInfo() const {

@@ -23,6 +23,9 @@ class VSourceDataPropertyDlg final : public VBaseDialog {
   IRZSourceItem* getSourceItem() const { return m_item.get(); }  // the copy, as long as the dialog
   void ReTranslate();
 
+ protected:
+  void showEvent(QShowEvent* event) override;
+
  private slots:
   void on_btnVideoHelp_clicked();
   void on_btnAudioHelp_clicked();

@@ -11,8 +11,10 @@
 #include <QMimeData>
 #include <QProgressDialog>
 #include <QScopeGuard>
+#include <QScrollBar>
 #include <QTabBar>
 #include <QTest>
+#include <QTextEdit>
 
 #include "EditorWidgets/VRZVideoEditorDlg.h"
 #include "Preview/VRZFramePlayer.h"
@@ -83,6 +85,18 @@ class Window : public testing::Test {
   template <class Key>
   void Press(Key key) {
     QTest::keyClick(window.windowHandle(), key);
+  }
+  QPoint At(int row) const {
+    const QWidget* view = Row(row)->GetViewWidget();
+    return view->mapTo(&window, view->rect().center());
+  }
+  static void Choose(const char* entry) {
+    auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+    ASSERT_TRUE(menu);
+    for (QAction* action : menu->actions())
+      if (action->text() == entry)
+        return QTest::mouseClick(menu, Qt::LeftButton, {}, menu->actionGeometry(action).center());
+    FAIL() << "no entry " << entry;
   }
   void Drop(int row, const QStringList& files) {
     QMimeData data;
@@ -189,6 +203,25 @@ TEST_F(Window, ReturnPressedTwiceInTheFileDialogLeavesTheImportAlone) {
   EXPECT_TRUE(dialog->isVisible());
   QTest::keyClick(dialog->windowHandle(), Qt::Key_Escape);
   EXPECT_FALSE(dialog->isVisible());
+}
+
+TEST_F(Window, PropertiesShowAllThatThereIsToKnow) {
+  updateSkin();
+  const auto bare = qScopeGuard([] { qApp->setStyleSheet({}); });
+  Import({Film("a.mp4")}, 1);
+  const auto expect = [&](int row, const char* entry, const char* fact) {
+    QTest::mouseClick(window.windowHandle(), Qt::RightButton, {}, At(row));
+    Person::Uses<VSourceDataPropertyDlg>([&] { Choose(entry); },
+                                         [&](VSourceDataPropertyDlg* dialog) {
+                                           const auto* info = Person::Finds<QTextEdit>(dialog, "edtInfo");
+                                           EXPECT_THAT(info->toPlainText().toStdString(),
+                                                       testing::HasSubstr(fact));
+                                           EXPECT_EQ(info->verticalScrollBar()->maximum(), 0);
+                                           Person::Answers(dialog, QDialogButtonBox::Ok);
+                                         });
+  };
+  expect(0, "Properties", "Video(s): 1");
+  expect(1, "Choose Stream", "a.mp4");
 }
 
 TEST_F(Window, NoPencilStaysWhereThePointerLeftUnheard) {
