@@ -5,9 +5,11 @@
 #include <QApplication>
 #include <QComboBox>
 #include <QDropEvent>
+#include <QFileDialog>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMenu>
+#include <QMenuBar>
 #include <QMimeData>
 #include <QProgressDialog>
 #include <QScopeGuard>
@@ -18,6 +20,7 @@
 
 #include "EditorWidgets/VRZVideoEditorDlg.h"
 #include "Preview/VRZFramePlayer.h"
+#include "Preview/VRZMainPlayer.h"
 #include "SourceDataWidget/VRZSourceDataItemWidget.h"
 #include "SourceDataWidget/VRZSourceDataWidget.h"
 #include "SourceDataWidget/VRZSourceTreeWidget.h"
@@ -194,6 +197,30 @@ TEST_F(Window, KeysThatLeadThroughTheListEndTheTypingOfAName) {
   EXPECT_THAT(Rows(), ElementsAre("Title1", "  x*", "  z"));
   Press(Qt::Key_Delete);
   EXPECT_THAT(Rows(), ElementsAre("Title1", "  z*"));
+}
+
+TEST_F(Window, TheFileMenuImportsAndADoubleClickPlays) {
+  const QString film = Film("a.mp4");
+  Person::Uses<QFileDialog>(
+      [&] {
+        QMenuBar* bar = window.menuBar();
+        Person::Clicks(bar, bar->actionGeometry(bar->actions().front()).center());
+        Choose("Add Files");
+      },
+      [&](QFileDialog* files) {
+        Person::Clicks(files, "fileNameEdit");
+        Person::Types(film + "\n");
+      });
+  WaitForRows(2);
+  EXPECT_THAT(Rows(), ElementsAre("Title1*", "  a"));
+
+  const auto* player = window.findChild<VRZMainPlayer*>();
+  const auto* play = player->findChild<QAbstractButton*>("btnPlay");
+  EXPECT_FALSE(play->isChecked());
+  QTest::mouseDClick(window.windowHandle(), Qt::LeftButton, {}, At(1));
+  EXPECT_TRUE(QTest::qWaitFor([&] { return play->isChecked(); }, 30000));
+  EXPECT_EQ(player->findChild<VRZFramePlayer*>()->GetSourceItem(),
+            dynamic_cast<CRZVideoItem*>(Row(1)->GetSourcItem()));
 }
 
 TEST_F(Window, ReturnPressedTwiceInTheFileDialogLeavesTheImportAlone) {
