@@ -42,18 +42,15 @@ void VRZMenuEditWidget::StorePlace(VRZMenuPicItem* item) {
   TakeAlong(elem);
 }
 
-// The plate that a template draws under a button's label is one thing with it to the eye, and so to the hand.
+// A label and its plate.
 void VRZMenuEditWidget::TakeAlong(const CRZMenuVisibleElem* moved) {
   using Elem = CRZMenuVisibleElem;
   const bool isPlate = moved->GetElemType() == Elem::e_DecorationPic;
   if (!isPlate && moved->GetElemType() != Elem::e_TextButton) return;
-  const auto wayOf = [](const Elem* elem) {
-    return elem->GetElemRect().center() - elem->GetElemOrgRect().center();
-  };
   for (const Elem* other : m_page->GetVisibleElems(isPlate ? Elem::e_TextButton : Elem::e_DecorationPic)) {
     const Elem *plate = isPlate ? moved : other, *button = isPlate ? other : moved;
-    if (!plate->GetElemOrgRect().contains(button->GetElemOrgRect())) continue;
-    const QPoint way = wayOf(moved) - wayOf(other);
+    if (!static_cast<const CRZMenuTextButton*>(button)->LiesOn(*plate)) continue;
+    const QPoint way = moved->GetWay() - other->GetWay();
     PicItemOf(other)->moveBy(way.x(), way.y());
   }
 }

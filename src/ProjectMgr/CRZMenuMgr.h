@@ -10,6 +10,7 @@
 class CRZMenuButton;
 class CRZMenuStyleMgr;
 class CRZMenuText;
+class CRZMenuTextButton;
 class CRZMenuThumbnail;
 class CRZMenuThumbnailButton;
 class CRZSourceData;
@@ -125,7 +126,7 @@ class CRZMenuMgr : public QObject {
 
   // MenuButtons.cpp: buttons as the template has them.
   CRZMenuButton* createSwitchButton(e_ButtonFunction function, const DiscPattern::SwitchBtn& info);
-  CRZMenuButton* createTextButton(e_ButtonFunction function, const DiscPattern::CharacterBtn& info);
+  CRZMenuTextButton* createTextButton(e_ButtonFunction function, const DiscPattern::CharacterBtn& info);
   CRZMenuThumbnailButton* createThumbnailButton(e_ButtonFunction function,
                                                 const DiscPattern::SonVideoBtn& info);
   CRZMenuThumbnailButton* createTitleThumbnailButton(const DiscPattern::SonVideoBtn& info,

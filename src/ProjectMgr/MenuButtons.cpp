@@ -72,7 +72,7 @@ CRZMenuButton* CRZMenuMgr::createSwitchButton(e_ButtonFunction function, const S
   return button.release();
 }
 
-CRZMenuButton* CRZMenuMgr::createTextButton(e_ButtonFunction function, const CharacterBtn& info) {
+CRZMenuTextButton* CRZMenuMgr::createTextButton(e_ButtonFunction function, const CharacterBtn& info) {
   auto button = std::make_unique<CRZMenuTextButton>();
   SetUp(*button, function, info.button);
   button->SetResizeable(false);
@@ -133,7 +133,12 @@ void CRZMenuMgr::ShowChapter(CRZMenuThumbnail& thumbnail, const CRZTitleItem& ti
 // ---- Which buttons a page has
 
 void CRZMenuMgr::adjustMainMenuTextBtn(e_ButtonFunction function, bool show, const CharacterBtn* style) {
-  if (Lacks(*m_main, function, show) && style) m_main->AddVisibleElem(createTextButton(function, *style));
+  if (!Lacks(*m_main, function, show) || !style) return;
+  CRZMenuTextButton* button = createTextButton(function, *style);
+  // Its plate was there before it, and may have been moved.
+  for (const CRZMenuVisibleElem* plate : m_main->GetVisibleElems(CRZMenuVisibleElem::e_DecorationPic))
+    if (button->LiesOn(*plate)) button->SetElemPos(button->GetElemPos() + plate->GetWay());
+  m_main->AddVisibleElem(button);
 }
 
 void CRZMenuMgr::adjustMainMenuTextBtns() {

@@ -174,6 +174,13 @@ TEST(MenuEditor, MovesALabelAndItsPlateAsOne) {
     EXPECT_LE((plate->GetElemPos() - home - QPoint(5, 35)).manhattanLength(), 3);
     EXPECT_EQ(label->GetElemPos() - plate->GetElemPos(), apart);
     EXPECT_EQ(user.ItemOf<VRZMenuTextItem>(label)->pos(), label->GetDrawPos());
+
+    // The remark's plate is there before its label.
+    const Elem* empty = main->GetVisibleElems(Elem::e_DecorationPic).at(2);
+    user.Drag(user.Middle(empty), {60, -70});
+    EXPECT_NE(empty->GetWay(), QPoint());
+    user.menus.SetEnableInstructionMenu(true);
+    EXPECT_EQ(main->GetVisibleElems(Elem::e_TextButton).at(2)->GetWay(), empty->GetWay());
   }
 }
 
