@@ -29,7 +29,10 @@ VRZMenuTextItem::VRZMenuTextItem(QGraphicsItem* parent) : QGraphicsTextItem(pare
   // What is pasted must not bring a look of its own, which the disc wouldn't get. Only the item's hidden
   // editor has a switch for that.
   for (QObject* editor : children()) editor->setProperty("acceptRichText", false);
-  connect(document(), &QTextDocument::contentsChanged, this, &VRZMenuTextItem::signal_contentsChanged);
+  connect(document(), &QTextDocument::contentsChanged, this, [this] {
+    m_heldByEdge = false;  // Delete takes a letter of a text that is being typed
+    emit signal_contentsChanged();
+  });
 }
 
 void VRZMenuTextItem::SetEditable(bool on) {

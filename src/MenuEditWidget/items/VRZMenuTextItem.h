@@ -51,5 +51,5 @@ class VRZMenuTextItem final : public QGraphicsTextItem {
 
   CRZMenuVisibleElem* m_elem = nullptr;
   QImage m_background;
-  bool m_heldByEdge = false;  // at the last press
+  bool m_heldByEdge = false;  // since the last press
 };

@@ -332,6 +332,19 @@ TEST(MenuEditor, TypesIntoTheTextThatWasJustAdded) {
   EXPECT_EQ(added->GetText(), "2019");
 }
 
+TEST(MenuEditor, DeletesOneLetterOfATextThatIsBeingTyped) {
+  MenuUser user("film");
+  const CRZMenuItem* page = user.menus.GetMainMenu();
+  const CRZMenuText* text = user.AddText(page);
+  user.Click(user.Edge(text));
+  QTest::keyClicks(user.view, "ss");
+  for (const Qt::Key key : {Qt::Key_Home, Qt::Key_Delete}) QTest::keyClick(user.view, key);
+  EXPECT_EQ(page->GetVisibleElems(Elem::e_Text).back(), text);
+  EXPECT_EQ(text->GetText().size(), 5);
+  user.Delete(text);
+  EXPECT_NE(page->GetVisibleElems(Elem::e_Text).back(), text);
+}
+
 TEST(MenuEditor, PastesWordsWithoutTheirLook) {
   MenuUser user("film");
   const CRZMenuText* text = user.AddText(user.menus.GetMainMenu());
