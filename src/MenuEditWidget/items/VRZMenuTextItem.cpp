@@ -112,6 +112,7 @@ QVariant VRZMenuTextItem::itemChange(GraphicsItemChange change, const QVariant& 
 }
 
 void VRZMenuTextItem::mousePressEvent(QGraphicsSceneMouseEvent* event) {
+  Mark(false);  // marked words could be dragged, and end up in another text
   QGraphicsTextItem::mousePressEvent(event);
   setSelected(true);
   m_heldByEdge = !IsInText(event->pos());

@@ -1,3 +1,4 @@
+#include <QDrag>
 #include <QMimeData>
 #include <QTextBlock>
 
@@ -343,6 +344,15 @@ TEST(MenuEditor, DeletesOneLetterOfATextThatIsBeingTyped) {
   EXPECT_EQ(text->GetText().size(), 5);
   user.Delete(text);
   EXPECT_NE(page->GetVisibleElems(Elem::e_Text).back(), text);
+}
+
+TEST(MenuEditor, DragsNoWordsOutOfAText) {
+  MenuUser user("film");
+  const Elem* heading = user.menus.GetMainMenu()->GetVisibleElems(Elem::e_Text).at(0);
+  const QPointF middle = user.ItemOf<VRZMenuTextItem>(heading)->sceneBoundingRect().center();
+  user.Click(middle);
+  user.Drag(middle, {0, 50});
+  EXPECT_EQ(user.view->viewport()->findChild<QDrag*>(), nullptr);
 }
 
 TEST(MenuEditor, PastesWordsWithoutTheirLook) {
