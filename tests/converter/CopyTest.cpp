@@ -138,6 +138,15 @@ TEST(StreamCopy, HidesTheBeginningThatItsSourceHides) {
   EXPECT_EQ(NumbersOf(folder / "copy.mp4"), NumbersOf(source));
 }
 
+TEST(StreamCopy, TakesARecordingThatBeginsInMidSound) {
+  const Folder folder;
+  const std::string whole = CountingFilm("whole.vob", 8, "-c:v mpeg2video -q:v 2 -c:a ac3 -f vob");
+  const std::string source = MakeClip("cut.vob", "-ss 2.3 -i " + whole + " -c copy -f vob");
+  ASSERT_NE(Probe(source, "a", "packet=size").at(0), Probe(source, "a", "packet=size").at(1));
+  ASSERT_TRUE(Finishes({source, folder / "copy.mkv", streamCopy}));
+  EXPECT_EQ(NumbersOf(folder / "copy.mkv"), NumbersOf(source));
+}
+
 TEST(StreamCopy, KeepsWhatTheFileSaysOfItself) {
   const Folder folder;
   const std::string texts = " -metadata title=Beach -metadata artist=Ann -metadata:s:a:0 language=fra ";

@@ -53,7 +53,8 @@ class CTaster {
   }
 
   bool Plays() {  // at the file's end
-    if (!IsSure() && type_ != AVMEDIA_TYPE_SUBTITLE) Taste(nullptr);
+    if (IsSure()) return true;
+    if (type_ != AVMEDIA_TYPE_SUBTITLE) Taste(nullptr);
     return good_ > 2 * bad_;
   }
 
