@@ -12,7 +12,10 @@ namespace AVBased {
 
 namespace {
 
-// The last key picture from `from` up to `ms`, in ms.
+constexpr int unnoticed = 50;  // ms without a picture
+
+// The last key picture from `from` up to `ms`, in ms. One that comes right behind will do, unless another is
+// on screen by then.
 std::optional<int> FindKeyPicture(IAVSource2* source, int from, int ms) {
   std::optional<int> key;
   source->Seek(static_cast<unsigned>(from));
@@ -20,7 +23,7 @@ std::optional<int> FindKeyPicture(IAVSource2* source, int from, int ms) {
     if (frame.type != stVideo) continue;
     if (!frame.compressed) break;  // a timeline that copies none
     const auto time = static_cast<int>(std::max(TimeOf(frame), 0LL) / audioTicksPerMs);
-    if (time > ms) break;
+    if (time > ms + unnoticed || (time > ms && key && ms - *key < unnoticed)) break;
     if (static_cast<ICompressedFrame*>(frame.frame)->IsKeyFrame()) key = time;
   }
   return key;
@@ -29,14 +32,13 @@ std::optional<int> FindKeyPicture(IAVSource2* source, int from, int ms) {
 }  // namespace
 
 int FindCopyStart(IAVImporter* importer, unsigned movie, int video, int ms) {
-  constexpr int unnoticed = 50;  // ms without a picture
   if (ms <= 0) return ms;
   SMItemInfo pictures{video, stVideo, true};
   const Owned<IAVSource2> source(importer->CreateRawSource2(movie, &pictures, 1));
   if (!source || ms >= source->GetDuration()) return ms;
   const int near = std::max(ms - 10000, 0);
-  std::optional<int> key = FindKeyPicture(source.get(), near, ms + unnoticed);
-  if (!key && near > 0) key = FindKeyPicture(source.get(), 0, ms + unnoticed);
+  std::optional<int> key = FindKeyPicture(source.get(), near, ms);
+  if (!key && near > 0) key = FindKeyPicture(source.get(), 0, ms);
   GetKavroException()->Clear();  // who reads on learns why
   return std::min(key.value_or(ms), ms);
 }
