@@ -1,11 +1,10 @@
 #include "converter/CompressedSource.h"
 
-#include <algorithm>
-#include <optional>
 #include <vector>
 
 #include "KavroBased/service/Exception.h"
 #include "avsrcutils/CTaskProgress.h"
+#include "avsrcutils/CopyStart.h"
 #include "avsrcutils/SourceHelpers.h"
 
 namespace AVBased {
@@ -18,30 +17,12 @@ int ChooseStream(const MovieInfo* movie, int id, StreamType type) {
   return id;
 }
 
-// The last key picture from `from` up to `ms`, in ms.
-std::optional<int> FindKeyPicture(IAVCompressedSource* source, int video, int from, int ms) {
-  std::optional<int> key;
-  int id = noStream;
-  source->Seek(static_cast<unsigned>(from));
-  while (ICompressedFrame* packet = source->ReadFrame(&id, nullptr)) {
-    if (id != video) continue;
-    const auto time = static_cast<int>(std::max(packet->GetPresentTimeStamp(), 0LL) / audioTicksPerMs);
-    if (time > ms) break;
-    if (packet->IsKeyFrame()) key = time;
-  }
-  return key;
-}
-
 }  // namespace
 
-void BeginWithKeyPicture(ConvertTaskInfo& task, IAVCompressedSource* source, int video) {
-  constexpr int unnoticed = 50;  // ms without a picture
-  if (task.startMs <= 0 || task.startMs >= source->GetDuration() || task.lengthMs == 0) return;
+void BeginWithKeyPicture(ConvertTaskInfo& task, IAVImporter* importer, int movie, int video) {
+  if (task.lengthMs == 0) return;
   const int end = EndOfRange(task);
-  const int near = std::max(task.startMs - 10000, 0), to = task.startMs + unnoticed;
-  std::optional<int> key = FindKeyPicture(source, video, near, to);
-  if (!key && near > 0) key = FindKeyPicture(source, video, 0, to);
-  task.startMs = std::min(key.value_or(task.startMs), task.startMs);
+  task.startMs = FindCopyStart(importer, static_cast<unsigned>(movie), video, task.startMs);
   if (end >= 0) task.lengthMs = end - task.startMs;
 }
 

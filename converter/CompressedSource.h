@@ -14,9 +14,8 @@ IAVImporter* CreateCompressedSource(IAVManager* manager, CSourceURL& url, const 
                                     IAVCompressedSource** source, int* movieId, int* videoId, int* audioId,
                                     const MovieInfo** movie);
 
-// Copied pictures have to begin with a key picture: moves the task's start back to the last one before it,
-// and leaves its end where it is. video: a stream's id.
-void BeginWithKeyPicture(ConvertTaskInfo& task, IAVCompressedSource* source, int video);
+// Moves the task's start back to where its copied pictures can begin, and leaves its end where it is.
+void BeginWithKeyPicture(ConvertTaskInfo& task, IAVImporter* importer, int movie, int video);
 
 const MovieInfo* MovieOf(IAVImporter* importer,
                          const CSourceURL& url);  // the one named, else the first; throws

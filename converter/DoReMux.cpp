@@ -29,7 +29,7 @@ void CAVConverterSubProcess::CopyStreams() {
       CreateCompressedSource(manager_, url, task_.importer, &opened, &movieId, &video, &audio, &movie));
   const Owned<IAVCompressedSource> source(opened);
   if (task_.info->startMs > 0) {
-    if (video != noStream) BeginWithKeyPicture(*task_.info, source.get(), video);
+    if (video != noStream) BeginWithKeyPicture(*task_.info, importer.get(), movieId, video);
     source->Seek(static_cast<unsigned>(task_.info->startMs));
   }
 

@@ -100,12 +100,7 @@ SStreamList SettleStreams(IAVManager* manager, IAVImporter* importer, const SCon
     WriteStream(element, stream);
   }
   for (const SMItemInfo& item : list.items)
-    if (item.type == stVideo && item.compress && task.info->startMs > 0) {
-      const Owned<IAVCompressedSource> pictures(
-          importer->CreateCompressedSource(static_cast<unsigned>(movie->id), 1, &item.id));
-      if (pictures) BeginWithKeyPicture(*task.info, pictures.get(), item.id);
-    }
-  GetKavroException()->Clear();  // timelines don't offer it
+    if (item.type == stVideo && item.compress) BeginWithKeyPicture(*task.info, importer, movie->id, item.id);
   if (profile.GetChapterCount() == 0) TakeChapters(profile, movie, *task.info);
   return list;
 }

@@ -1,7 +1,12 @@
 #include "plugin/play/CSimpleEditAVSource2.h"
 
+#include <algorithm>
+
 #include "KavroBased/service/Guard.h"
+#include "avsrcutils/CSourceURL.h"
+#include "avsrcutils/CopyStart.h"
 #include "avsrcutils/MultiUtils.h"
+#include "avsrcutils/SourceHelpers.h"
 
 namespace AVBased {
 
@@ -27,7 +32,28 @@ CSimpleEditAVSource2::CSimpleEditAVSource2(IAVManager* manager, const CSimpleEdi
                                            SMItemInfo*, unsigned)
     : manager_(manager), timeline_(timeline), current_(timeline_.items.begin()) {
   const CLevel level;
+  BeginWithKeyPictures();
   PrepareCurrentItem();
+}
+
+void CSimpleEditAVSource2::BeginWithKeyPictures() {
+  for (SETimeLineItem& item : timeline_.items) {
+    const std::vector<SMItemInfo> list = StreamsOfURL(item.source);
+    const auto copied = std::ranges::find_if(
+        list, [](const SMItemInfo& stream) { return stream.type == stVideo && stream.compress; });
+    if (copied == list.end() || item.trim_start == 0 || item.trim_start >= item.trim_end) continue;
+    const CSourceURL url(item.source);
+    Guard([&] {
+      const Owned<IAVImporter> importer =
+          OpenImporter(manager_, item.source_importer, url.GetFilePath(), [](bool) { ThrowPending(""); });
+      const auto start =
+          static_cast<unsigned>(FindCopyStart(importer.get(), static_cast<unsigned>(url.GetMovieID()),
+                                              copied->id, static_cast<int>(item.trim_start)));
+      item.duration += item.trim_start - start;
+      item.trim_start = start;
+    });
+  }
+  GetKavroException()->Clear();  // who reads such an item learns why it can't be opened
 }
 
 void CSimpleEditAVSource2::PrepareCurrentItem() {

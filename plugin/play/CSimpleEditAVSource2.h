@@ -39,10 +39,11 @@ class CSimpleEditAVSource2 final : public IAVSource2 {
  private:
   ~CSimpleEditAVSource2() = default;
 
-  void PrepareCurrentItem();  // throws e_EndOfTimeline when there is none left
+  void BeginWithKeyPictures();  // each item whose pictures are copied
+  void PrepareCurrentItem();    // throws e_EndOfTimeline when there is none left
 
   IAVManager* manager_;
-  const CSimpleEditTimeLine timeline_;
+  CSimpleEditTimeLine timeline_;
   std::list<SETimeLineItem>::const_iterator current_;
   std::optional<CMultiItem> item_;  // none: it still has to be opened
   int at_ = 0;                      // its place on the timeline, ms

@@ -130,6 +130,23 @@ TEST(StreamCopy, KeepsWhatTheFileSaysOfItsPictures) {
   EXPECT_THAT(FailureOf({source, folder / "copy.mp4", streamCopy}), HasSubstr("can't hold prores"));
 }
 
+TEST(StreamCopy, HidesTheBeginningThatItsSourceHides) {
+  const Folder folder;
+  const std::string source =
+      MakeClip("trimmed.mp4", "-ss 2.8 -i " + CountingFilm("few-keys.mp4", 6, "-g 75") + " -c copy");
+  ASSERT_TRUE(Finishes({source, folder / "copy.mp4", streamCopy}));
+  EXPECT_EQ(NumbersOf(folder / "copy.mp4"), NumbersOf(source));
+}
+
+TEST(StreamCopy, TakesARecordingThatBeginsInMidSound) {
+  const Folder folder;
+  const std::string whole = CountingFilm("whole.vob", 8, "-c:v mpeg2video -q:v 2 -c:a ac3 -f vob");
+  const std::string source = MakeClip("cut.vob", "-ss 2.3 -i " + whole + " -c copy -f vob");
+  ASSERT_NE(Probe(source, "a", "packet=size").at(0), Probe(source, "a", "packet=size").at(1));
+  ASSERT_TRUE(Finishes({source, folder / "copy.mkv", streamCopy}));
+  EXPECT_EQ(NumbersOf(folder / "copy.mkv"), NumbersOf(source));
+}
+
 TEST(StreamCopy, KeepsWhatTheFileSaysOfItself) {
   const Folder folder;
   const std::string texts = " -metadata title=Beach -metadata artist=Ann -metadata:s:a:0 language=fra ";

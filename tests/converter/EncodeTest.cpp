@@ -388,6 +388,16 @@ TEST(Timecode, GoesOnFromPartToPart) {
   EXPECT_LE(std::filesystem::file_size(folder / "part(0).mov"), 20000000u);
 }
 
+TEST(Timecode, OfACopyIsThatOfThePictureOnScreenAtItsStart) {
+  const Folder folder;
+  const std::string dest = folder / "copy.mov";
+  const std::string source =
+      CountingFilm("prores.mov", 4, "-c:v prores -c:a pcm_s16le -timecode 01:00:00:00");
+  ASSERT_TRUE(Finishes({source, dest, "<Video Codec='Apple ProRes 422'/><Audio/><Custom remux='1'/>", 3300}));
+  EXPECT_EQ(NumbersOf(dest).at(0), 82);
+  EXPECT_THAT(Probe(dest, "v", "stream_tags=timecode"), ElementsAre("01:00:03:07"));
+}
+
 TEST(Timecode, NeverCostsTheFile) {
   const Folder folder;
   const std::string film = folder / "film.mov",

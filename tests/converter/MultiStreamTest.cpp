@@ -144,18 +144,37 @@ TEST(MultiStream, CopiesAClipOfATimelineFromItsFirstKeyPictureThatIsShown) {
   const std::vector<int> numbers = NumbersOf(dest);
   EXPECT_EQ(numbers.size(), 50u);
   EXPECT_THAT(numbers, Each(AllOf(Ge(50), Lt(75))));
-  SaveTimeline(timeline, {{clip, 600, 1600}, {clip, 700, 1500}});
+  SaveTimeline(timeline, {{clip, 600, 1600}, {clip, 0, 500}});
   EXPECT_THAT(FailureOf({timeline, dest, Streams("<VideoParam Remux='1'/>")}), HasSubstr("no key picture"));
+}
+
+TEST(MultiStream, CopiesEachClipOfATimelineFromTheKeyPictureBeforeItsStart) {
+  const Folder folder;
+  const std::string clip =
+      CountingFilm("few-keys.mp4", 6, "-g 75") + "?movieid=0&vstreamid=0&compress=1&astreamid=1&compress=1";
+  const std::string inner = folder / "inner.qvl", outer = folder / "outer.qvl", dest = folder / "film.mp4";
+  SaveTimeline(inner, {{clip, 200, 3000}, {clip, 4000, 6000}});
+  SaveTimeline(outer, {{inner}});
+  const struct {
+    std::string source;
+    int start, first;
+  } cases[] = {{inner, 0, 0}, {inner, 1000, 0}, {inner, 4000, 75}, {outer, 0, 0}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.source + " from " + std::to_string(c.start));
+    ASSERT_TRUE(
+        Finishes({c.source, dest, Streams("<VideoParam Remux='1'/><AudioParam Remux='1'/>"), c.start}));
+    EXPECT_EQ(NumbersOf(dest), Counting(c.first, 150));
+    EXPECT_NEAR(OutOfSync(dest, 125), 0, 0.02);
+  }
 }
 
 TEST(MultiStream, IsNoFilmWhosePicturesBeginLongAfterItsSound) {
   const Folder folder;
-  const std::string clip =
-      CountingFilm("few-keys.mp4", 6, "-g 75") + "?movieid=0&vstreamid=0&compress=1&astreamid=1&compress=1";
-  SaveTimeline(folder / "film.qvl", {{clip, 200, 6000}});
-  EXPECT_THAT(FailureOf({folder / "film.qvl", folder / "film.mp4",
-                         Streams("<VideoParam Remux='1'/><AudioParam Remux='1'/>")}),
-              HasSubstr("have no pictures"));
+  const std::string late = MakeClip("late-key.mkv", "-i " + CountingFilm("few-keys.mp4", 6, "-g 75") +
+                                                        R"( -c copy -bsf:v "noise=drop='lt(n,5)'")");
+  EXPECT_THAT(
+      FailureOf({late, folder / "film.mp4", Streams("<VideoParam Remux='1'/><AudioParam Remux='1'/>")}),
+      HasSubstr("have no pictures"));
   EXPECT_FALSE(std::filesystem::exists(folder / "film.mp4"));
 }
 

@@ -53,7 +53,8 @@ class CTaster {
   }
 
   bool Plays() {  // at the file's end
-    if (!IsSure() && type_ != AVMEDIA_TYPE_SUBTITLE) Taste(nullptr);
+    if (IsSure()) return true;
+    if (type_ != AVMEDIA_TYPE_SUBTITLE) Taste(nullptr);
     return good_ > 2 * bad_;
   }
 
@@ -137,9 +138,10 @@ void CheckLength(const AVFormatContext& file, const AVFormatContext& written,
     all.last = std::max(all.last, span.last);
     all.end = std::max(all.end, span.end);
   }
-  // Not every file tells how long its last picture stands, or counts from its first one. AVI doesn't tell how
-  // long bare samples last, and is then as long as its pictures.
-  if ((file.duration + tolerance >= all.last - all.begin || TellsOnlySomeLengths(file)) &&
+  // Not every file tells how long its last picture stands, or counts from its first one; and it may hide what
+  // lies before 0. AVI doesn't tell how long bare samples last, and is then as long as its pictures.
+  if ((file.duration + tolerance >= all.last - std::max<int64_t>(all.begin, 0) ||
+       TellsOnlySomeLengths(file)) &&
       file.duration - tolerance <= all.end - std::min<int64_t>(all.begin, 0))
     return;
   Throw(e_MissingStream, "The finished file lasts " + std::to_string(file.duration / AV_TIME_BASE) +
