@@ -167,7 +167,9 @@ TEST(Encode, TakesTheNearestToWhatItsProfileLeavesOpen) {
   };
   const std::string surround = sound("surround.flac", "-ac 6"), fine = sound("fine.flac", "-ac 2 -ar 96000"),
                     odd = sound("odd.wav", "-ar 11024"), phone = sound("phone.m4a", "-ac 2 -b:a 200001"),
-                    photo = MakeClip("photo.png", "-f lavfi -i testsrc2=s=161x107 -frames:v 1");
+                    photo = MakeClip("photo.png", "-f lavfi -i testsrc2=s=161x107 -frames:v 1"),
+                    tape = MakeClip("tape.dv", "-f lavfi -i testsrc2=s=720x576:r=25:d=1,setsar=64/45 "
+                                               "-pix_fmt yuv420p -c:v dvvideo");
   const struct {
     std::string source, profile, file, entries;
     std::vector<std::string> expected;
@@ -180,6 +182,7 @@ TEST(Encode, TakesTheNearestToWhatItsProfileLeavesOpen) {
       {photo, "<Video Codec='h264'/>", "a.mp4", "stream=width,height", {"160", "106"}},
       {photo, "<Video Codec='h264' Width='64' Height='47'/>", "a.mp4", "stream=width,height", {"64", "46"}},
       {photo, "<Video Codec='h263'/>", "a.mkv", "stream=width,height", {"128", "96"}},
+      {tape, "<Video Codec='h264'/>", "a.mp4", "stream=display_aspect_ratio", {"16:9"}},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.source + c.profile);
