@@ -268,6 +268,22 @@ TEST(Split, PartsKeepToTheirSizeAlsoWhereTheCodecTakesWhatItNeeds) {
   }
 }
 
+TEST(Split, SoundThatOutlastsThePicturesKeepsToTheSizeToo) {
+  const std::string early = CountingFilm("early.mp4", 8, "-vf trim=end=2");
+  constexpr int due = 200000;
+  const Folder folder;
+  ASSERT_TRUE(Finishes({early, folder / "part.mkv",
+                        "<Video Codec='mpeg4' BitRate='500'/><Audio Codec='pcm_s16le'/><Custom "
+                        "ExportPerFileSize='" +
+                            std::to_string((5 << 20) + due) + "'/>"}));
+  size_t sound = 0;
+  for (const auto& part : std::filesystem::directory_iterator(folder / "")) {
+    EXPECT_LE(part.file_size(), due * 11 / 10u) << part.path();
+    sound += OutputOf("ffmpeg -v error -i '" + part.path().string() + "' -vn -f s16le -").size();
+  }
+  EXPECT_NEAR(static_cast<double>(sound) / 2 / 48000, 8, 0.05);
+}
+
 TEST(Split, FillsItsPartsWhateverWaitsInTheEncoder) {
   const std::string film = MakeClip(
       "varies.mkv", CountingInputs("25", 8, 8) +

@@ -84,7 +84,7 @@ void CFilmWriter::WriteWaiting(bool isEnd) {
     const auto& [audio, frame, ms] = waiting_.front();
     const unsigned samples = frame->GetSamplesCount(), rate = frame->GetSampleRate();
     const double end = ms + 1000.0 * samples / rate;
-    if (pictures_ == noStream && fullAt_ < 0 && !output_.HasRoomForSound(end))
+    if ((pictures_ == noStream || isEnd) && GetFullAt() < 0 && !output_.HasRoomForSound(end))
       fullAt_ = static_cast<int>(std::ceil(audio->GetEnd()));
     const int full = GetFullAt();
     if (full < 0 && !isEnd && pictures_ != noStream && end > GetReached()) return;
@@ -98,7 +98,10 @@ void CFilmWriter::WriteWaiting(bool isEnd) {
   }
 }
 
-int CFilmWriter::GetFullAt() const { return pictures_ == noStream ? fullAt_.load() : output_.GetFullAt(); }
+int CFilmWriter::GetFullAt() const {
+  const int sound = fullAt_;
+  return sound < 0 ? output_.GetFullAt() : sound;
+}
 
 void CFilmWriter::Write(int track, ISubtitleFrame* frame) {
   At(track, &STrack::subtitles).Write(frame->GetPacket());
