@@ -345,7 +345,7 @@ TEST(TwoPasses, ComeNearerToTheBitRateThanOne) {
 }
 
 TEST(EditingCodecs, AreWhatTheirNamesSay) {
-  const std::string source = MakeClip("green.mp4", "-f lavfi -i color=0x20c040:s=64x36:d=0.2");
+  const std::string source = MakeClip("green.mp4", "-f lavfi -i color=0x20c040:s=256x144:d=0.2");
   const std::pair<const char*, const char*> cases[] = {
       {"Apple ProRes 422(HQ)", "apch 1280 720 25/1"}, {"Apple ProRes 4444", "ap4h 1280 720 25/1"},
       {"Avid DNxHD Codec", "AVdn 1280 720 25/1"},     {"DV - PAL", "dvcp 720 576 25/1"},
@@ -358,17 +358,22 @@ TEST(EditingCodecs, AreWhatTheirNamesSay) {
   const auto profile = [](const std::string& codec) {
     return "<Video Codec='" + codec + "' Width='1280' Height='720'/>";
   };
+  // This green is brighter in the colours of high definition.
+  const auto brightness = [&] {
+    const std::string pixels =
+        OutputOf("ffmpeg -v error -i " + dest + " -frames 1 -s 8x8 -pix_fmt yuv420p -f rawvideo -");
+    return static_cast<uint8_t>(pixels.at(0));
+  };
   for (const auto& [codec, expected] : cases) {
     SCOPED_TRACE(codec);
     ASSERT_TRUE(Finishes({source, dest, profile(codec)}));
     const std::vector<std::string> facts =
         Probe(dest, "v", "stream=codec_tag_string,width,height,r_frame_rate");
     EXPECT_EQ(facts.at(0) + " " + facts.at(1) + " " + facts.at(2) + " " + facts.at(3), expected);
-    // This green is brighter in the colours of high definition.
-    const std::string pixels =
-        OutputOf("ffmpeg -v error -i " + dest + " -frames 1 -s 8x8 -pix_fmt yuv420p -f rawvideo -");
-    EXPECT_NEAR(static_cast<uint8_t>(pixels.at(0)), std::stoi(facts.at(2)) >= 720 ? 144 : 127, 3);
+    EXPECT_NEAR(brightness(), std::stoi(facts.at(2)) >= 720 ? 144 : 127, 3);
   }
+  ASSERT_TRUE(Finishes({source, dest, "<Video Codec='Avid DNxHD Codec'/>"}));
+  EXPECT_NEAR(brightness(), 144, 3) << "which is read in the colours of high definition at any size";
   EXPECT_THAT(FailureOf({source, dest, profile("Apple InterMediate Codec(AIC)")}),
               HasSubstr("There is no encoder"));
 }

@@ -71,7 +71,8 @@ void SetUp(AVCodecContext* encoder, const SStreamParams& wanted) {
   encoder->time_base = av_inv_q(encoder->framerate);
   encoder->sample_aspect_ratio = SampleAspect(wanted.aspect.c_str(), encoder->width, encoder->height);
   encoder->bit_rate = int64_t{wanted.bitRate} * 1000;
-  encoder->colorspace = AVCOL_SPC_SMPTE170M;
+  // DNxHD's files always tell the colours of high definition.
+  encoder->colorspace = codec->id == AV_CODEC_ID_DNXHD ? AVCOL_SPC_BT709 : AVCOL_SPC_SMPTE170M;
 }
 
 void CEncoder::Learn(CPassLog& log, AVDictionary*& options) {
