@@ -165,11 +165,12 @@ TEST(Encode, TakesTheNearestToWhatItsProfileLeavesOpen) {
   const auto sound = [](const std::string& name, const std::string& how) {
     return MakeClip(name, "-f lavfi -i sine=440:d=1 " + how);
   };
-  const std::string surround = sound("surround.flac", "-ac 6"), fine = sound("fine.flac", "-ac 2 -ar 96000"),
+  const std::string surround = sound("surround.flac", "-ac 6"), fine = sound("fine.wav", "-ac 2 -ar 96000"),
                     odd = sound("odd.wav", "-ar 11024"), phone = sound("phone.m4a", "-ac 2 -b:a 200001"),
                     photo = MakeClip("photo.png", "-f lavfi -i testsrc2=s=161x107 -frames:v 1"),
                     tape = MakeClip("tape.dv", "-f lavfi -i testsrc2=s=720x576:r=25:d=1,setsar=64/45 "
-                                               "-pix_fmt yuv420p -c:v dvvideo");
+                                               "-pix_fmt yuv420p -c:v dvvideo"),
+                    slow = MakeClip("slow.mp4", "-f lavfi -i testsrc2=s=64x48:r=15:d=1");
   const struct {
     std::string source, profile, file, entries;
     std::vector<std::string> expected;
@@ -183,6 +184,9 @@ TEST(Encode, TakesTheNearestToWhatItsProfileLeavesOpen) {
       {photo, "<Video Codec='h264' Width='64' Height='47'/>", "a.mp4", "stream=width,height", {"64", "46"}},
       {photo, "<Video Codec='h263'/>", "a.mkv", "stream=width,height", {"128", "96"}},
       {tape, "<Video Codec='h264'/>", "a.mp4", "stream=display_aspect_ratio", {"16:9"}},
+      {slow, "<Video Codec='mpeg1video'/>", "a.mpg", "stream=r_frame_rate", {"30/1"}},
+      {slow, "<Video Codec='mpeg2video'/>", "a.mpg", "stream=r_frame_rate", {"30/1"}},
+      {fine, "<Audio Codec='wmav2'/>", "a.wma", "stream=bit_rate", {"320000"}},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.source + c.profile);
