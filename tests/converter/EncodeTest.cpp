@@ -168,8 +168,9 @@ TEST(Encode, TakesTheNearestToWhatItsProfileLeavesOpen) {
   const std::string surround = sound("surround.flac", "-ac 6"), fine = sound("fine.wav", "-ac 2 -ar 96000"),
                     odd = sound("odd.wav", "-ar 11024"), phone = sound("phone.m4a", "-ac 2 -b:a 200001"),
                     photo = MakeClip("photo.png", "-f lavfi -i testsrc2=s=161x107 -frames:v 1"),
-                    tape = MakeClip("tape.dv", "-f lavfi -i testsrc2=s=720x576:r=25:d=1,setsar=64/45 "
-                                               "-pix_fmt yuv420p -c:v dvvideo"),
+                    tape = MakeClip("tape.dv",
+                                    "-f lavfi -i testsrc2=s=720x576:r=25:d=1,setsar=64/45 "
+                                    "-pix_fmt yuv420p -c:v dvvideo"),
                     slow = MakeClip("slow.mp4", "-f lavfi -i testsrc2=s=64x48:r=15:d=1");
   const struct {
     std::string source, profile, file, entries;
