@@ -106,6 +106,14 @@ void KeepSourceAspect(SStreamParams& output, const StreamInfo& source, bool asTe
   output.height = static_cast<int>(tooWide ? h : w * height / width) & ~1;
 }
 
+// The size alone would squeeze the pictures of tapes and discs, whose pixels aren't square.
+void KeepPixelShape(SStreamParams& output, const StreamInfo& source) {
+  const auto [width, height] = SShape(source);
+  const uint64_t columns = static_cast<uint64_t>(source.width), rows = static_cast<uint64_t>(source.height);
+  if (output.fromSource & svSize && width * rows != height * columns)
+    output.aspect = std::to_string(width) + ":" + std::to_string(height);
+}
+
 double RateOf(const StreamInfo& source) {
   return source.rateDen != 0 ? static_cast<double>(source.rateNum) / source.rateDen : source.rateNum;
 }
@@ -150,10 +158,13 @@ void CompleteVideo(SStreamParams& output, const StreamInfo& source, Making makin
     const auto [width, height] = SShape(source);
     output.aspect = std::to_string(width) + ":" + std::to_string(height);
   }
-  if (keepAspect && output.aspect.empty())
+  if (!output.aspect.empty()) return;
+  if (keepAspect)
     KeepSourceAspect(
         output, source,
         takeAspect.find(output.codec) != std::string_view::npos || IsProResCodec(output.codec.c_str()));
+  else
+    KeepPixelShape(output, source);
 }
 
 template <class Param>
@@ -194,8 +205,11 @@ void CompleteListedStream(IProfile* profile, SStreamParams& output, const Stream
     CompleteRaster(output, source);
     const bool listed =
         !output.codec.empty() && listedTakeAspect.find(output.codec) != std::string_view::npos;
-    if (KeepsAspect(profile) && (output.aspect.empty() || output.aspect.starts_with('0')))
+    const bool open = output.aspect.empty() || output.aspect.starts_with('0');
+    if (open && KeepsAspect(profile))
       KeepSourceAspect(output, source, listed || forEditing);
+    else if (open)
+      KeepPixelShape(output, source);
   }
   CompleteRates(output, source);
 }

@@ -165,9 +165,13 @@ TEST(Encode, TakesTheNearestToWhatItsProfileLeavesOpen) {
   const auto sound = [](const std::string& name, const std::string& how) {
     return MakeClip(name, "-f lavfi -i sine=440:d=1 " + how);
   };
-  const std::string surround = sound("surround.flac", "-ac 6"), fine = sound("fine.flac", "-ac 2 -ar 96000"),
+  const std::string surround = sound("surround.flac", "-ac 6"), fine = sound("fine.wav", "-ac 2 -ar 96000"),
                     odd = sound("odd.wav", "-ar 11024"), phone = sound("phone.m4a", "-ac 2 -b:a 200001"),
-                    photo = MakeClip("photo.png", "-f lavfi -i testsrc2=s=161x107 -frames:v 1");
+                    photo = MakeClip("photo.png", "-f lavfi -i testsrc2=s=161x107 -frames:v 1"),
+                    tape = MakeClip("tape.dv",
+                                    "-f lavfi -i testsrc2=s=720x576:r=25:d=1,setsar=64/45 "
+                                    "-pix_fmt yuv420p -c:v dvvideo"),
+                    slow = MakeClip("slow.mp4", "-f lavfi -i testsrc2=s=64x48:r=15:d=1");
   const struct {
     std::string source, profile, file, entries;
     std::vector<std::string> expected;
@@ -180,6 +184,10 @@ TEST(Encode, TakesTheNearestToWhatItsProfileLeavesOpen) {
       {photo, "<Video Codec='h264'/>", "a.mp4", "stream=width,height", {"160", "106"}},
       {photo, "<Video Codec='h264' Width='64' Height='47'/>", "a.mp4", "stream=width,height", {"64", "46"}},
       {photo, "<Video Codec='h263'/>", "a.mkv", "stream=width,height", {"128", "96"}},
+      {tape, "<Video Codec='h264'/>", "a.mp4", "stream=display_aspect_ratio", {"16:9"}},
+      {slow, "<Video Codec='mpeg1video'/>", "a.mpg", "stream=r_frame_rate", {"30/1"}},
+      {slow, "<Video Codec='mpeg2video'/>", "a.mpg", "stream=r_frame_rate", {"30/1"}},
+      {fine, "<Audio Codec='wmav2'/>", "a.wma", "stream=bit_rate", {"320000"}},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.source + c.profile);
@@ -265,6 +273,22 @@ TEST(Split, PartsKeepToTheirSizeAlsoWhereTheCodecTakesWhatItNeeds) {
   }
 }
 
+TEST(Split, SoundThatOutlastsThePicturesKeepsToTheSizeToo) {
+  const std::string early = CountingFilm("early.mp4", 8, "-vf trim=end=2");
+  constexpr int due = 200000;
+  const Folder folder;
+  ASSERT_TRUE(Finishes({early, folder / "part.mkv",
+                        "<Video Codec='mpeg4' BitRate='500'/><Audio Codec='pcm_s16le'/><Custom "
+                        "ExportPerFileSize='" +
+                            std::to_string((5 << 20) + due) + "'/>"}));
+  size_t sound = 0;
+  for (const auto& part : std::filesystem::directory_iterator(folder / "")) {
+    EXPECT_LE(part.file_size(), due * 11 / 10u) << part.path();
+    sound += OutputOf("ffmpeg -v error -i '" + part.path().string() + "' -vn -f s16le -").size();
+  }
+  EXPECT_NEAR(static_cast<double>(sound) / 2 / 48000, 8, 0.05);
+}
+
 TEST(Split, FillsItsPartsWhateverWaitsInTheEncoder) {
   const std::string film = MakeClip(
       "varies.mkv", CountingInputs("25", 8, 8) +
@@ -326,7 +350,7 @@ TEST(TwoPasses, ComeNearerToTheBitRateThanOne) {
 }
 
 TEST(EditingCodecs, AreWhatTheirNamesSay) {
-  const std::string source = MakeClip("green.mp4", "-f lavfi -i color=0x20c040:s=64x36:d=0.2");
+  const std::string source = MakeClip("green.mp4", "-f lavfi -i color=0x20c040:s=256x144:d=0.2");
   const std::pair<const char*, const char*> cases[] = {
       {"Apple ProRes 422(HQ)", "apch 1280 720 25/1"}, {"Apple ProRes 4444", "ap4h 1280 720 25/1"},
       {"Avid DNxHD Codec", "AVdn 1280 720 25/1"},     {"DV - PAL", "dvcp 720 576 25/1"},
@@ -339,17 +363,22 @@ TEST(EditingCodecs, AreWhatTheirNamesSay) {
   const auto profile = [](const std::string& codec) {
     return "<Video Codec='" + codec + "' Width='1280' Height='720'/>";
   };
+  // This green is brighter in the colours of high definition.
+  const auto brightness = [&] {
+    const std::string pixels =
+        OutputOf("ffmpeg -v error -i " + dest + " -frames 1 -s 8x8 -pix_fmt yuv420p -f rawvideo -");
+    return static_cast<uint8_t>(pixels.at(0));
+  };
   for (const auto& [codec, expected] : cases) {
     SCOPED_TRACE(codec);
     ASSERT_TRUE(Finishes({source, dest, profile(codec)}));
     const std::vector<std::string> facts =
         Probe(dest, "v", "stream=codec_tag_string,width,height,r_frame_rate");
     EXPECT_EQ(facts.at(0) + " " + facts.at(1) + " " + facts.at(2) + " " + facts.at(3), expected);
-    // This green is brighter in the colours of high definition.
-    const std::string pixels =
-        OutputOf("ffmpeg -v error -i " + dest + " -frames 1 -s 8x8 -pix_fmt yuv420p -f rawvideo -");
-    EXPECT_NEAR(static_cast<uint8_t>(pixels.at(0)), std::stoi(facts.at(2)) >= 720 ? 144 : 127, 3);
+    EXPECT_NEAR(brightness(), std::stoi(facts.at(2)) >= 720 ? 144 : 127, 3);
   }
+  ASSERT_TRUE(Finishes({source, dest, "<Video Codec='Avid DNxHD Codec'/>"}));
+  EXPECT_NEAR(brightness(), 144, 3) << "which is read in the colours of high definition at any size";
   EXPECT_THAT(FailureOf({source, dest, profile("Apple InterMediate Codec(AIC)")}),
               HasSubstr("There is no encoder"));
 }

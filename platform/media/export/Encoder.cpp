@@ -13,6 +13,9 @@ namespace {
 // The encoder's own rate next to the one asked for; film and NTSC rates are often rounded.
 AVRational ExactRate(const AVCodec* codec, double rate) {
   if (!(rate >= 1 && rate <= 120)) Throw(e_BadParameter, "Bad frame rate");
+  // MPEG knows none below that of films. What its encoders list there is no standard, and refused by some.
+  if (codec->id == AV_CODEC_ID_MPEG1VIDEO || codec->id == AV_CODEC_ID_MPEG2VIDEO)
+    while (rate < 23.9) rate *= 2;
   const int whole = static_cast<int>(std::lround(rate));
   AVRational exact = av_d2q(rate, 65535);  // MPEG-4 counts no finer
   if (std::abs(rate - whole) < 0.001) exact = {whole, 1};
@@ -71,7 +74,8 @@ void SetUp(AVCodecContext* encoder, const SStreamParams& wanted) {
   encoder->time_base = av_inv_q(encoder->framerate);
   encoder->sample_aspect_ratio = SampleAspect(wanted.aspect.c_str(), encoder->width, encoder->height);
   encoder->bit_rate = int64_t{wanted.bitRate} * 1000;
-  encoder->colorspace = AVCOL_SPC_SMPTE170M;
+  // DNxHD's files always tell the colours of high definition.
+  encoder->colorspace = codec->id == AV_CODEC_ID_DNXHD ? AVCOL_SPC_BT709 : AVCOL_SPC_SMPTE170M;
 }
 
 void CEncoder::Learn(CPassLog& log, AVDictionary*& options) {

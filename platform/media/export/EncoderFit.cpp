@@ -136,6 +136,10 @@ void FitSound(const AVCodec* codec, STrackPlan& track) {
   constexpr int usual[] = {8000,   16000,  24000,  32000,  40000,  48000,  56000,  64000,
                            80000,  96000,  112000, 128000, 144000, 160000, 192000, 224000,
                            256000, 320000, 384000, 448000, 512000, 640000, 768000, 1024000};
+  // Bare samples take more than any codec has a use for. Some would spend it all the same.
+  constexpr int most = 160000;  // bit/s of a speaker
+  if (track.fromSource & svBitRate && track.channels > 0)
+    track.bitRate = static_cast<int>(std::min<int64_t>(track.bitRate, int64_t{most} * track.channels));
   const STrackPlan wanted = track;
   for (const uint64_t layout : Layouts(codec, wanted))
     for (const int rate : SampleRates(codec, wanted)) {

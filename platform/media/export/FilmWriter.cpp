@@ -84,10 +84,12 @@ void CFilmWriter::WriteWaiting(bool isEnd) {
     const auto& [audio, frame, ms] = waiting_.front();
     const unsigned samples = frame->GetSamplesCount(), rate = frame->GetSampleRate();
     const double end = ms + 1000.0 * samples / rate;
-    if (pictures_ == noStream && fullAt_ < 0 && !output_.HasRoomForSound(end))
-      fullAt_ = static_cast<int>(std::ceil(audio->GetEnd()));
+    const double reached = GetReached();
+    const bool isAlone = pictures_ == noStream || (isEnd && ms > reached);
+    if (isAlone && GetFullAt() < 0 && !output_.HasRoomForSound(end))
+      fullAt_ = static_cast<int>(std::ceil(std::max(audio->GetEnd(), reached)));
     const int full = GetFullAt();
-    if (full < 0 && !isEnd && pictures_ != noStream && end > GetReached()) return;
+    if (full < 0 && !isEnd && pictures_ != noStream && end > reached) return;
     if (full < 0 || end <= full) {
       audio->Write(frame.get(), ms);
       continue;
@@ -98,7 +100,10 @@ void CFilmWriter::WriteWaiting(bool isEnd) {
   }
 }
 
-int CFilmWriter::GetFullAt() const { return pictures_ == noStream ? fullAt_.load() : output_.GetFullAt(); }
+int CFilmWriter::GetFullAt() const {
+  const int sound = fullAt_;
+  return sound < 0 ? output_.GetFullAt() : sound;
+}
 
 void CFilmWriter::Write(int track, ISubtitleFrame* frame) {
   At(track, &STrack::subtitles).Write(frame->GetPacket());
