@@ -30,6 +30,15 @@ bool VPollingDialog::event(QEvent* event) {
   return QDialog::event(event);
 }
 
+// Not every window manager minimises a dialog's owner with it, and that would wait for a window that nobody
+// sees.
+void VPollingDialog::changeEvent(QEvent* event) {
+  QDialog::changeEvent(event);
+  QWidget* owner = parentWidget() ? parentWidget()->window() : nullptr;
+  if (event->type() == QEvent::WindowStateChange && owner && owner->isMinimized() != isMinimized())
+    owner->setWindowState(owner->windowState() ^ Qt::WindowMinimized);
+}
+
 void VPollingDialog::keyPressEvent(QKeyEvent* event) {
   if (!EndsTyping(*this, *event)) QDialog::keyPressEvent(event);
 }

@@ -20,6 +20,7 @@ class VPollingDialog : public QDialog {
   void WarnWhenShown(const QString& text);  // of what went wrong before it was; empty: of nothing
 
   bool event(QEvent* event) override;
+  void changeEvent(QEvent* event) override;
   void keyPressEvent(QKeyEvent* event) override;
   void showEvent(QShowEvent* event) override;
   void hideEvent(QHideEvent* event) override;

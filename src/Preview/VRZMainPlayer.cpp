@@ -1,5 +1,7 @@
 #include "Preview/VRZMainPlayer.h"
 
+#include <QFile>
+
 #include "Components/FileChoice.h"
 #include "Preview/CEditProcessors.h"
 #include "Preview/transport/Captions.h"
@@ -87,14 +89,21 @@ void VRZMainPlayer::Stop() { on_btnStop_clicked(); }
 
 void VRZMainPlayer::on_btnPlay_clicked(bool checked) {
   m_seeker.ForgetSeek();
+  VRZFramePlayer* view = m_ui->frmPlayer;
+  auto* film = dynamic_cast<CRZVideoItem*>(view->GetSourceItem());
+  const auto isReadable = [view] { return view->GetVideoPlayer()->GetMediaEnabled(); };
+  // Its file may have gone since it was shown, or come back.
+  if (checked && film && view->GetPlayerRunState() != e_RunPaused &&
+      QFile::exists(film->GetSrcFileFullPath()) != isReadable()) {
+    view->SetSourceItem(nullptr);
+    SetSourceItem(film, IRZSourceItem::e_Video);
+  }
   if (checked)
-    m_ui->frmPlayer->Play();
+    view->Play();
   else
-    m_ui->frmPlayer->Pause();
+    view->Pause();
   m_ui->btnPlay->setChecked(checked);  // the next update corrects it
-  const auto* film = dynamic_cast<CRZVideoItem*>(m_ui->frmPlayer->GetSourceItem());
-  if (checked && film && !m_ui->frmPlayer->GetVideoPlayer()->GetMediaEnabled())
-    WarnOfUnreadable(this, film->GetSrcFileFullPath());
+  if (checked && film && !isReadable()) WarnOfUnreadable(this, film->GetSrcFileFullPath());
 }
 
 void VRZMainPlayer::on_btnStop_clicked() {

@@ -79,7 +79,7 @@ void* CRZVideoItem::GetInterFace(const char* name) {
 
 bool CRZVideoItem::OpenImporter() {
   return Guard(false, [&] {
-    if (m_importer) return true;
+    if (m_importer && QFile::exists(m_path)) return true;
     Owned<AVBased::IAVImporter> importer(NotNull(m_manager)->CreateImporterByFile(m_path.toUtf8()));
     if (!importer) ThrowPending("Can't open " + m_path.toStdString());
     if (!m_movie) {

@@ -117,6 +117,14 @@ void RZMainWindow::slot_checkSourceEmpty(bool empty) {
   for (QWidget* button : m_contentButtons) button->setEnabled(!empty);
 }
 
+// An editor that was minimised comes back with the window, which can't be used before it is closed.
+void RZMainWindow::changeEvent(QEvent* event) {
+  QMainWindow::changeEvent(event);
+  QWidget* editor = QApplication::activeModalWidget();
+  if (event->type() == QEvent::WindowStateChange && !isMinimized() && editor && editor->isMinimized())
+    editor->setWindowState(editor->windowState() & ~Qt::WindowMinimized);
+}
+
 // A page that is hidden because the whole window is minimised keeps playing.
 void RZMainWindow::slot_BeforeHideShowEvent(bool& leaves) { leaves = !isMinimized(); }
 

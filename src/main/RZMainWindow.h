@@ -58,6 +58,7 @@ class RZMainWindow final : public QMainWindow, IProductConfig::IConfigCallBack, 
   void QuitApp(IProductConfig::ProductQuitReason) override;
   QWidget* MainWidget() override { return this; }
   void ReTranslate() override;
+  void changeEvent(QEvent* event) override;
 
   void initDVDPreviewPage();
   void initSourcePage();

@@ -21,16 +21,16 @@ class CSlidePlayback final : public QObject {
 
   void SetSlideshow(CRZPicGroupItem* slideshow);  // stops; null: none
   void PlayTransition();                          // of its current picture
+  bool IsRunning() const;                         // paused also counts
+  void Stop();
   void Refresh();
 
  signals:
   void signal_AboutToPlay();  // the whole slideshow, or to show a moment of it
 
  private:
-  bool IsRunning() const;
   void Load();
   void PlayOrPause(bool play);
-  void Stop();
   void SetEditable(bool editable);
 
   const Ui_VRZSlideShowEditDlg& m_form;

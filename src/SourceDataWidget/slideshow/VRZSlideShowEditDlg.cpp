@@ -1,5 +1,7 @@
 #include "SourceDataWidget/slideshow/VRZSlideShowEditDlg.h"
 
+#include <QKeyEvent>
+
 #include "QtBased/widgets/Form.h"
 #include "ui_VRZSlideShowEditDlg.h"
 
@@ -52,6 +54,12 @@ void VRZSlideShowEditDlg::done(int result) {
 void VRZSlideShowEditDlg::slot_timer_trigger() {
   m_playback.Refresh();
   m_music.Refresh();
+}
+
+// While something plays nobody can press Cancel, and Escape ends only that.
+void VRZSlideShowEditDlg::keyPressEvent(QKeyEvent* event) {
+  if (event->key() == Qt::Key_Escape && m_playback.IsRunning()) return m_playback.Stop();
+  VPollingDialog::keyPressEvent(event);
 }
 
 void VRZSlideShowEditDlg::ReTranslate() {

@@ -32,6 +32,7 @@ class VRZSlideShowEditDlg final : public VPollingDialog {
 
  private:
   void slot_timer_trigger() override;
+  void keyPressEvent(QKeyEvent* event) override;
   void Show(CRZPicGroupItem* slideshow);  // null: all parts let go
 
   const std::unique_ptr<Ui_VRZSlideShowEditDlg> m_ui;

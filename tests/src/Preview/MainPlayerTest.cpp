@@ -100,9 +100,18 @@ TEST(MainPlayer, AFilmThatIsGoneShowsItsPictureAndPlayNamesItsFile) {
   ASSERT_TRUE(main.player.SetSourceItem(main.Film(), IRZSourceItem::e_Video));
   auto* view = main.player.findChild<VRZFramePlayer*>();
   EXPECT_TRUE(Near(view->grab().toImage().pixelColor(view->rect().center()), Qt::red));
-  const User user({User::Buttons::Ok});
-  main.Find<QAbstractButton>("btnPlay")->click();
+  const User user({User::Buttons::Ok, User::Buttons::Ok});
+  auto* play = main.Find<QAbstractButton>("btnPlay");
+  play->click();
   EXPECT_TRUE(user.said.value(0).contains(path));
+
+  QFile::copy(PlainFilm("red.mp4", "red", "320x240"), path);
+  play->click();
+  EXPECT_TRUE(QTest::qWaitFor([&] { return main.Find<QSlider>("sldPlayer")->value() > 0; }, 30000));
+  main.Find<QAbstractButton>("btnStop")->click();
+  QFile::remove(path);
+  play->click();
+  EXPECT_TRUE(user.said.value(1).contains(path));
   main.Release();
 }
 

@@ -21,6 +21,7 @@
 #include "EditorWidgets/VRZVideoEditorDlg.h"
 #include "Preview/VRZFramePlayer.h"
 #include "Preview/VRZMainPlayer.h"
+#include "QtBased/windows/VPollingDialog.h"
 #include "SourceDataWidget/VRZSourceDataItemWidget.h"
 #include "SourceDataWidget/VRZSourceDataWidget.h"
 #include "SourceDataWidget/VRZSourceTreeWidget.h"
@@ -315,6 +316,20 @@ TEST_F(Window, ThePencilChangesAFilmOnlyWithOK) {
   mirrorAndPress(QDialogButtonBox::Ok);  // which would undo the first, had that stayed in the editor
   EXPECT_TRUE(film->IsMirror());
   EXPECT_FALSE(files() == before);
+}
+
+TEST_F(Window, IsMinimisedWithAnEditorAndBringsItBack) {
+  struct Editor final : VPollingDialog {
+    explicit Editor(QWidget* owner) : VPollingDialog(owner, std::chrono::seconds(1)) {}
+    void ReTranslate() override {}
+    void slot_timer_trigger() override {}
+  } editor(&window);
+  editor.setModal(true);
+  editor.show();
+  editor.showMinimized();
+  EXPECT_TRUE(window.isMinimized());
+  window.showNormal();
+  EXPECT_FALSE(editor.isMinimized());
 }
 
 TEST_F(Window, NamesTheFilesThatItCannotTake) {

@@ -204,6 +204,12 @@ TEST_F(SlideshowEditor, IsLockedWhileSomethingPlays) {
   EXPECT_GE(Find<VRZFramePlayer>("frmContent")->GetIPlayerCurTime(), 7000u);
   Click("btnStop");
   EXPECT_TRUE(IsEditable());
+
+  Click("btnPlay");
+  QTest::keyClick(&editor, Qt::Key_Escape);
+  EXPECT_TRUE(IsEditable() && editor.isVisible()) << "Escape ends only what plays";
+  QTest::keyClick(&editor, Qt::Key_Escape);
+  EXPECT_FALSE(editor.isVisible());
 }
 
 TEST_F(SlideshowEditor, ClosesItsMusicWithItself) {
