@@ -112,11 +112,11 @@ void CAppVariableInfo::LoadAccessKey() {
 }
 
 void CAppVariableInfo::SaveAccessKey(QSettings& file) {
-  if (file.contains(STR_APPVARINFO_TIVO_MEDIA_ACCESS_KEY)) LoadAccessKey();
   const QString key = m_mapVarInfos.value(STR_APPVARINFO_TIVO_MEDIA_ACCESS_KEY).toString();
   // Untouched, it is none of our business: a keyring that was locked at the start may hold one.
   bool kept = key == m_keptAccessKey;
-  if (!kept && m_credentials)
+  // One that didn't open would only keep the program from ending; the user has been told.
+  if (!kept && m_credentials && AskForAccessKey().get().result != CredResult::Unavailable)
     kept = key.isEmpty() ? m_credentials->Erase(STR_APPVARINFO_TIVO_MEDIA_ACCESS_KEY)
                          : m_credentials->Write(STR_APPVARINFO_TIVO_MEDIA_ACCESS_KEY, key.toUtf8());
   if (kept) file.remove(STR_APPVARINFO_TIVO_MEDIA_ACCESS_KEY);

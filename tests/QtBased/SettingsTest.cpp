@@ -161,6 +161,8 @@ TEST_F(Settings, TheAccessKeyLivesInTheKeyringOnly) {
   fakeCredentials.locked = true;
   run(read);
   EXPECT_EQ(fakeCredentials.calls, 1) << "asked once, and nothing written that might replace a key";
+  run([&](CAppVariableInfo& store) { store.SetInfoValue(name, "new"); });
+  EXPECT_EQ(fakeCredentials.calls, 2) << "the end doesn't wait for a keyring that didn't open";
   Write(file, old);
   run(read);
   EXPECT_TRUE(Read(file).contains("=old")) << "the only copy stays";

@@ -7,8 +7,10 @@
 #include <QProcess>
 #include <QProgressDialog>
 #include <QTest>
+#include <QTimer>
 #include <QUrl>
 
+#include "PointerWatch.h"
 #include "SourceDataWidget/VRZSourceDataItemWidget.h"
 #include "SourceDataWidget/VRZSourceDataWidget.h"
 #include "SourceDataWidget/VRZSourceTreeWidget.h"
@@ -53,19 +55,20 @@ class Dragging : public testing::Test {
     return QString::fromStdString(MakeClip(name, "-f lavfi -i testsrc2=size=160x120:rate=25:duration=1"));
   }
 
-  // Each movement waits until the program has followed the one before.
   void Drag(QPoint from, QPoint to) {
     QStringList moves{QString("mousemove %1 %2 mousedown 1").arg(from.x()).arg(from.y()),
                       "mousemove_relative 9 9", QString("mousemove %1 %2").arg(to.x()).arg(to.y()),
                       "mousemove_relative 1 1", "mouseup 1"};
-    QProcess hand;
-    const auto move = [&] {
-      EXPECT_EQ(hand.exitCode(), 0);
-      if (!moves.isEmpty()) hand.start("xdotool", (moves.takeFirst() + " sleep 0.1").split(' '));
-    };
-    QObject::connect(&hand, &QProcess::finished, move);
+    const auto move = [&] { EXPECT_EQ(QProcess::execute("xdotool", moves.takeFirst().split(' ')), 0); };
     move();
-    EXPECT_TRUE(Sees([&] { return moves.isEmpty() && hand.state() == QProcess::NotRunning; }));
+    // By a timer, since the program waits inside the drag for its end.
+    QTimer next;
+    next.callOnTimeout([&] {
+      if (pointer.HasFollowed()) move();
+      if (moves.isEmpty()) next.stop();
+    });
+    next.start(10);
+    EXPECT_TRUE(Sees([&] { return moves.isEmpty(); }));
   }
   QPoint At(int row) const {
     const QWidget* view = tree->AllRows()[row]->GetViewWidget();
@@ -85,6 +88,7 @@ class Dragging : public testing::Test {
     EXPECT_EQ(Rows(), wanted);
   }
 
+  PointerWatch pointer;
   RZMainWindow window{CreateProductPlatform()};
   VRZSourceDataWidget* const panel = window.findChild<VRZSourceDataWidget*>();
   VRZSourceTreeWidget* const tree = window.findChild<VRZSourceTreeWidget*>();
