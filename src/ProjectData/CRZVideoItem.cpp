@@ -171,7 +171,10 @@ bool CRZVideoItem::CanAdd(const QString& path, AVBased::StreamType needed) const
       m_manager->CreateSource(path.toUtf8(), nullptr, nullptr, nullptr, nullptr, nullptr));
   bool picture = false, sound = false;
   if (source) source->HasAV(&picture, &sound);
-  return needed == AVBased::stVideo ? picture : sound;
+  if (needed == AVBased::stAudio) return sound;
+  AVBased::IRawAudioFrame* samples = nullptr;
+  AVBased::IRawVideoFrame* first = nullptr;  // of a photo that was only copied in part there is none
+  return picture && source->ReadFrame(&samples, &first, nullptr, AVBased::dtVideo);
 }
 
 RZBorders CRZVideoItem::GetBorders(const RZVideoEdits& edits, bool wide) const {

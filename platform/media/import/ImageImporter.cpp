@@ -10,6 +10,7 @@
 #include "frame/StillPicture.h"
 #include "media/Registry.h"
 #include "media/import/FileBytes.h"
+#include "pictures/ReadPicture.h"
 #include "platform/IAVImporter.h"
 
 namespace AVBased {
@@ -17,17 +18,6 @@ namespace AVBased {
 namespace {
 
 constexpr int usualLength = 30000, usualInterval = 40;  // ms
-
-struct Reader : QImageReader {
-  explicit Reader(const std::string& path) : QImageReader(QString::fromStdString(path)) {
-    setAllocationLimit(1024);  // MB: photographers' pictures exceed Qt's own limit
-    setAutoTransform(true);    // photos come upright
-  }
-};
-
-[[noreturn]] void Refuse(const std::string& path, const QImageReader& reader) {
-  Throw(e_FileOperation, "Can't read the picture " + path + ": " + reader.errorString().toStdString());
-}
 
 // Copies the photo into its memory only when its pixels are asked for.
 class CStillFrame final : public CRawVideoFrame, public IStillPicture {
@@ -129,9 +119,7 @@ class CImageSource final : public IAVSource, public IAVSourcePropertySet {
  private:
   IRawVideoFrame* NextPicture() {
     if (image_.isNull()) {
-      Reader reader(path_);
-      QImage image = reader.read().convertToFormat(QImage::Format_ARGB32);
-      if (image.isNull()) Refuse(path_, reader);
+      QImage image = ReadPicture(QString::fromStdString(path_)).convertToFormat(QImage::Format_ARGB32);
       memory_.reset(CRawVideoFrame::Allocate(pfBGRA, static_cast<unsigned>(image.width()),
                                              static_cast<unsigned>(image.height())));
       image_ = std::move(image);
@@ -168,15 +156,12 @@ class CImageImporter final : public IAVImporter {
   bool Open(const char* path) override {
     Close();
     return Guard(false, [&] {
-      Reader reader(NotNull(path));
-      QSize size = reader.size();
-      if (!reader.canRead()) Refuse(path, reader);
-      if (!size.isValid()) size = reader.read().size();  // a format whose header tells none
-      if (size.isEmpty()) Refuse(path, reader);
-      if (reader.transformation() & QImageIOHandler::TransformationRotate90) size.transpose();
+      const QString name = NotNull(path);
+      QSize size = GetPictureSize(name);
+      if (size.isEmpty()) size = ReadPicture(name).size();  // a format whose header tells none
+      const QByteArray format = QImageReader(name).format();
       path_ = path;
-      codec_ =
-          reader.format() == "jpeg" || reader.format() == "jpg" ? "mjpeg" : reader.format().toStdString();
+      codec_ = format == "jpeg" || format == "jpg" ? "mjpeg" : format.toStdString();
       stream_ = {};
       stream_.type = stVideo;
       stream_.id = 0;

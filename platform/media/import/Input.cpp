@@ -40,7 +40,10 @@ const AVInputFormat* Recognise(AVIOContext* file, const std::string& path) {
       if (guess && av_match_name(playlist, guess->name))
         Throw(e_MissingStream, path + " is a list of other files, not a film itself");
   if (named && av_match_name(named->name, knownByName)) return named;
-  if (!format) Throw(e_MissingStream, "There is no film, picture or sound that can be recognised in " + path);
+  // The few bits that begin a bare H.263 stream stand in many a scanned picture too.
+  const bool byChance = format && format != named && av_match_name("h263", format->name);
+  if (!format || byChance)
+    Throw(e_MissingStream, "There is no film, picture or sound that can be recognised in " + path);
   return format;
 }
 

@@ -75,7 +75,9 @@ bool Describe(const AVStream* stream, StreamInfo& info, StreamDetails& details) 
   }
   info.id = stream->index;
   info.codec = avcodec_get_name(codec.codec_id);
-  info.bitRate = static_cast<unsigned>(std::clamp<int64_t>(codec.bit_rate, 0, UINT_MAX));
+  constexpr int64_t variable = 0x3FFFF * 400;  // is written in MPEG-1 where the rate isn't even
+  if (codec.codec_id != AV_CODEC_ID_MPEG1VIDEO || codec.bit_rate != variable)
+    info.bitRate = static_cast<unsigned>(std::clamp<int64_t>(codec.bit_rate, 0, UINT_MAX));
   details.codec = Take(avcodec_parameters_alloc());
   if (avcodec_parameters_copy(details.codec.get(), &codec) < 0) throw std::bad_alloc();
   details.start = stream->start_time;
@@ -203,10 +205,13 @@ bool LacksDecoder(const AVFormatContext* file, const FilmInfo& film, AVMediaType
          std::any_of(file->streams, file->streams + file->nb_streams, isUnknown);
 }
 
-// Matroska tells hardly any. Sound keeps the rate of its middle all through a film, and pictures have what
-// that leaves of the file. Leaves the file somewhere.
+// Matroska tells hardly any, and MPEG-1 often not that of its pictures. Sound keeps the rate of its middle
+// all through a film, and pictures have what that leaves of the file. Leaves the file somewhere.
 void FindBitRates(CInput& input, FilmInfo& film, int64_t middle) {
-  if (!av_match_name("matroska", film.format) || film.duration <= 0) return;
+  const bool isUntold = std::ranges::any_of(film.streams, [](const StreamInfo& info) {
+    return info.bitRate == 0 && std::string_view(info.codec) == "mpeg1video";
+  });
+  if ((!isUntold && !av_match_name("matroska", film.format)) || film.duration <= 0) return;
   constexpr int64_t enough = 2 * ticksPerSecond;
   std::vector<int64_t> bytes(input->nb_streams), lengths(input->nb_streams);
   av_seek_frame(input.get(), -1, middle, AVSEEK_FLAG_BACKWARD);

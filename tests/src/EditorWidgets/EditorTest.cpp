@@ -258,10 +258,15 @@ TEST_F(VideoEditor, NamesAFileThatCannotBeReadAndKeepsWhatItHad) {
   editor.Click("cbxAudioReplaceEnable");
   editor.Browse("btnImgWatermarkBrowse", logo);
   editor.Browse("btnAudioReplaceBrowse", song);
-  const User user({User::Buttons::Ok, User::Buttons::Ok});
+  const QString half = project.folder.filePath("half.jpg");
+  ASSERT_TRUE(QFile::copy(Clip("photo.jpg", "-f lavfi -i testsrc=s=320x240 -frames:v 1"), half));
+  ASSERT_TRUE(QFile::resize(half, QFileInfo(half).size() / 2));
+  const User user({User::Buttons::Ok, User::Buttons::Ok, User::Buttons::Ok});
   editor.Browse("btnImgWatermarkBrowse", song);
   editor.Browse("btnAudioReplaceBrowse", logo);
+  editor.Browse("btnImgWatermarkBrowse", half);
   EXPECT_TRUE(user.said.value(0).contains(song));
+  EXPECT_TRUE(user.said.value(2).contains(half));
   EXPECT_EQ(editor.Edits().imagePath, logo);
   EXPECT_EQ(editor.Edits().audioPath, song);
 }

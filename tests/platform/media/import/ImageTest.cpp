@@ -51,3 +51,17 @@ TEST(ImageImporter, APictureThatIsConvertedOnlyOnceStillComesFreshEachTime) {
   for (int i = 0; i < 3; ++i) EXPECT_GT(redOfNext(*red), 240) << i;
   EXPECT_LT(redOfNext(*blue), 10);
 }
+
+TEST(ImageImporter, RefusesAPictureOfWhichAPartIsMissing) {
+  const std::string path = MakeClip("whole.jpg", "-f lavfi -i testsrc=s=640x480 -frames:v 1");
+  const std::string copy = path + ".part.jpg";
+  std::filesystem::copy_file(path, copy, std::filesystem::copy_options::overwrite_existing);
+  std::filesystem::resize_file(copy, std::filesystem::file_size(path) / 2);
+  for (const std::string& file : {path, copy}) {
+    const Owned<IAVSource> source = OpenSource(file);
+    ASSERT_TRUE(source);
+    IRawAudioFrame* audio;
+    IRawVideoFrame* video;
+    EXPECT_EQ(source->ReadFrame(&audio, &video, nullptr, dtVideo) != 0, file == path);
+  }
+}

@@ -60,6 +60,15 @@ TEST(Streams, HaveTheirBitRatesInMatroskaToo) {
   EXPECT_NEAR(pictures + sound, double(std::filesystem::file_size(path)) * 8 / 6, 10000);
 }
 
+TEST(Streams, HaveTheRateThatAnUnevenMPEG1KeepsToItself) {
+  const std::string path = MakeClip("rates.mpg",
+                                    "-f lavfi -i testsrc2=s=320x240:r=25:d=6 -f lavfi -i sine=d=6:r=48000"
+                                    " -c:v mpeg1video -q:v 4 -c:a mp2 -b:a 128k");
+  const MovieInfo* movie = nullptr;
+  const Owned<IAVSource> source = OpenSource(path, &movie);
+  EXPECT_NEAR(movie->streams[0].bitRate + 128000, double(std::filesystem::file_size(path)) * 8 / 6, 20000);
+}
+
 TEST(Streams, ComeInTheOrderOfTheirTimesFromASeek) {
   const Owned<IAVImporter> importer(Manager()->CreateImporterByFile(Film().c_str()));
   SMItemInfo items[] = {{0, stVideo, true},
