@@ -116,6 +116,7 @@ class CPictureMaker::CFrame final : public CRawVideoFrame, public IDecodedPictur
   }
   IRawVideoFrame* Clone() override {
     return Guard<IRawVideoFrame*>(nullptr, [&]() -> IRawVideoFrame* {
+      const std::lock_guard lock(developing_);
       if (GetDecoded()) return new CFrame(*this);  // both refer to the decoder's picture
       Develop();
       return CRawVideoFrame::Clone();
@@ -129,6 +130,7 @@ class CPictureMaker::CFrame final : public CRawVideoFrame, public IDecodedPictur
     return CRawVideoFrame::GetInterface(name);
   }
   const AVFrame* GetDecoded() override {
+    const std::lock_guard lock(developing_);
     const bool film = picture_ && GetPixelFormat() == pfYUV420P && !FieldsOf(picture_).interlaced;
     return film && maker_.turn_.None() && maker_.HasItsSize(picture_) && maker_.Fills(picture_) ? picture_
                                                                                                 : nullptr;
@@ -136,22 +138,22 @@ class CPictureMaker::CFrame final : public CRawVideoFrame, public IDecodedPictur
 
  private:
   void Develop() {
-    std::call_once(developed_, [this] {
-      const Planes planes = maker_.Develop(picture_, GetPixelFormat());
-      picture_ = nullptr;
-      for (unsigned i = 0; i < GetBufferCount(); ++i) {
-        FrameBuffer& plane = CRawVideoFrame::GetBuffer(i);
-        plane.data = planes.data[i];
-        plane.stride = static_cast<unsigned>(planes.stride[i]);
-      }
-    });
+    const std::lock_guard lock(developing_);
+    if (!picture_) return;
+    const Planes planes = maker_.Develop(picture_, GetPixelFormat());
+    picture_ = nullptr;
+    for (unsigned i = 0; i < GetBufferCount(); ++i) {
+      FrameBuffer& plane = CRawVideoFrame::GetBuffer(i);
+      plane.data = planes.data[i];
+      plane.stride = static_cast<unsigned>(planes.stride[i]);
+    }
   }
 
   const std::unique_ptr<CPictureMaker> ownMaker_;  // of a clone, which outlives what it was made from
   const AVOwned<AVFrame> ownPicture_;
   CPictureMaker& maker_;
-  AVFrame* picture_;          // null once developed
-  std::once_flag developed_;  // filters ask from several threads
+  std::recursive_mutex developing_;  // filters ask from several threads, and a window copies what it shows
+  AVFrame* picture_;                 // null once developed
 };
 
 CPictureMaker::CPictureMaker(unsigned width, unsigned height, const StreamDetails& stream)
