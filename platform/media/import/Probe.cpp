@@ -216,7 +216,9 @@ void FindBitRates(CInput& input, FilmInfo& film, int64_t middle) {
   std::vector<int64_t> bytes(input->nb_streams), lengths(input->nb_streams);
   av_seek_frame(input.get(), -1, middle, AVSEEK_FLAG_BACKWARD);
   const AVOwned<AVPacket> packet = Take(av_packet_alloc());
-  while (std::ranges::max(lengths) < enough && av_read_frame(input.get(), packet.get()) >= 0) {
+  // Some tell no packet's length either.
+  for (int packets = 0; packets < 1000 && std::ranges::max(lengths) < enough; ++packets) {
+    if (av_read_frame(input.get(), packet.get()) < 0) break;
     const auto index = static_cast<size_t>(packet->stream_index);
     if (index < bytes.size() && packet->duration > 0) {
       bytes[index] += packet->size;
