@@ -15,6 +15,8 @@ enum MenuType { e_MainMenu = 0, e_TitleMenu = 1, e_ChapterMenu = 2, e_Instructio
 // and highlight pictures that the disc gets of it. Edits write nothing; whoever plays the page or hands it
 // over has it written first.
 // Lists: an index below 0 means the last entry, and null that there is none.
+// RestoreFiles is in PageFiles.cpp, UpdateQvlFile in PageTimeline.cpp, UpdateButtonsFGPicFile in
+// PageHighlights.cpp, and all else in CRZMenuItem.cpp.
 class CRZMenuItem {
  public:
   enum AnimationType { e_NoAnimation = 0, e_TemplateAnimation = 1 };
