@@ -23,6 +23,7 @@ __attribute__((visibility("default"))) const char* __tsan_default_suppressions()
 
 __attribute__((visibility("default"))) const char* __lsan_default_suppressions() {
   return "leak:libfontconfig.so.1\n"
+         "leak:libdbus-1.so.3\n"
          "leak:g_strdup\n";  // a name that the bus library keeps
 }
 
