@@ -20,8 +20,8 @@ struct SWrittenSpan {
 // Opens a finished file as a player does. Throws what is wrong with it, unless it holds every stream that got
 // packets, with its pictures as upright and its sound for as many speakers as they were, each begins to
 // decode, and it lasts as long as they do. Pictures may only begin later than the sound as far as they did in
-// the film that they are copied from. What a kind of file can't tell is not held against it. written: what its
-// muxer was told.
+// the film that they are copied from. What a kind of file can't tell is not held against it. written: what
+// its muxer was told.
 void CheckPlayable(const std::string& path, const AVFormatContext& written,
                    const std::vector<SWrittenSpan>& spans);
 

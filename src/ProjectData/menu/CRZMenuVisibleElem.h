@@ -59,7 +59,7 @@ class CRZMenuVisibleElem {
   QRect GetElemOrgRect() const { return m_orgRect; }  // as the template has it
   void SetElemOrgRect(const QRect& rect) { m_orgRect = rect; }
   QPoint GetWay() const { return m_rect.center() - m_orgRect.center(); }  // from there
-  QRect GetElemStartRect() const { return m_startRect; }  // where the entrance begins
+  QRect GetElemStartRect() const { return m_startRect; }                  // where the entrance begins
   void SetElemStartRect(const QRect& rect) { m_startRect = rect; }
   QRect GetElemOrgStartRect() const { return m_orgStartRect; }
   void SetElemOrgStartRect(const QRect& rect) { m_orgStartRect = rect; }
