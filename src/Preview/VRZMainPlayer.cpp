@@ -102,8 +102,9 @@ void VRZMainPlayer::on_btnPlay_clicked(bool checked) {
     view->Play();
   else
     view->Pause();
-  m_ui->btnPlay->setChecked(checked);  // the next update corrects it
-  if (checked && film && !isReadable()) WarnOfUnreadable(this, film->GetSrcFileFullPath());
+  const bool isGone = checked && film && !isReadable();
+  m_ui->btnPlay->setChecked(checked && !isGone);  // the next update corrects it
+  if (isGone) WarnOfUnreadable(this, film->GetSrcFileFullPath());
 }
 
 void VRZMainPlayer::on_btnStop_clicked() {

@@ -104,6 +104,7 @@ TEST(MainPlayer, AFilmThatIsGoneShowsItsPictureAndPlayNamesItsFile) {
   auto* play = main.Find<QAbstractButton>("btnPlay");
   play->click();
   EXPECT_TRUE(user.said.value(0).contains(path));
+  EXPECT_FALSE(play->isChecked());  // or the next click, if it comes soon, would pause
 
   QFile::copy(PlainFilm("red.mp4", "red", "320x240"), path);
   play->click();
