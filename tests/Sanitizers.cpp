@@ -16,6 +16,7 @@ __attribute__((visibility("default"))) const char* __tsan_default_suppressions()
          "race:libfontconfig.so\n"
          "race:libharfbuzz.so\n"
          "race:libglib-2.0.so\n"
+         "race:libgio-2.0.so\n"
          "race:libburn.so\n"
          "race:_dl_deallocate_tls\n"
          "race:tzset_internal\n";
