@@ -15,6 +15,12 @@ VTimeEdit::VTimeEdit(QWidget* parent) : QTimeEdit(parent), m_typing(new CTimeTyp
 
 // ---- Keys
 
+void VTimeEdit::focusInEvent(QFocusEvent* event) {
+  QTimeEdit::focusInEvent(event);
+  // Not on the seconds: a whole time may be typed, whichever way the field was reached.
+  if (event->reason() == Qt::BacktabFocusReason) m_typing->SelectPart(0);
+}
+
 void VTimeEdit::keyPressEvent(QKeyEvent* event) {
   const int part = m_typing->GetPart();
   const bool plain = !(event->modifiers() & ~Qt::KeypadModifier);

@@ -16,6 +16,7 @@ class VTimeEdit : public QTimeEdit {
   void stepBy(int steps) override;
 
  protected:
+  void focusInEvent(QFocusEvent* event) override;
   void keyPressEvent(QKeyEvent* event) override;
   bool focusNextPrevChild(bool next) override;  // the next part, after the last one the next field
   StepEnabled stepEnabled() const override;

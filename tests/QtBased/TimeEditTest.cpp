@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <QFocusEvent>
 #include <QLineEdit>
 #include <QTest>
 
@@ -8,7 +9,7 @@
 
 namespace {
 
-enum From { e_All, e_Hours, e_Minutes, e_Seconds, e_Tab };
+enum From { e_All, e_Hours, e_Minutes, e_Seconds, e_Tab, e_Backtab };
 
 // Types over 00:00:30, up to 01:30:00, and leaves the field.
 struct Typed {
@@ -19,9 +20,9 @@ struct Typed {
 
 void Start(VTimeEdit& field, From from) {
   auto* text = field.findChild<QLineEdit*>();
-  if (from == e_Tab) {
-    field.clearFocus();
-    field.setFocus(Qt::TabFocusReason);
+  if (from == e_Tab || from == e_Backtab) {
+    QFocusEvent in(QEvent::FocusIn, from == e_Tab ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+    QCoreApplication::sendEvent(&field, &in);
   } else if (from == e_All) {
     text->selectAll();
   } else {
@@ -32,11 +33,11 @@ void Start(VTimeEdit& field, From from) {
 
 TEST(VTimeEdit, TakesWholeTimesAndTheDigitsThatWereClicked) {
   const Typed cases[] = {
-      {e_All, "01:30:00", {1, 30}},    {e_Tab, "00:00:20", {0, 0, 20}}, {e_Tab, "012959", {1, 29, 59}},
-      {e_All, "1:5:7", {1, 5, 7}},     {e_Seconds, "42", {0, 0, 42}},   {e_Seconds, "7", {0, 0, 7}},
-      {e_Minutes, "59", {0, 59, 30}},  {e_Hours, "01", {1, 0, 30}},     {e_Minutes, "15:10", {0, 15, 10}},
-      {e_All, "\b00:01:00", {0, 1}},   {e_All, "01:75:00", {0, 0, 30}}, {e_All, "soon", {0, 0, 30}},
-      {e_All, "01:30:01", {0, 0, 30}},
+      {e_All, "01:30:00", {1, 30}},    {e_Tab, "00:00:20", {0, 0, 20}},     {e_Tab, "012959", {1, 29, 59}},
+      {e_All, "1:5:7", {1, 5, 7}},     {e_Seconds, "42", {0, 0, 42}},       {e_Seconds, "7", {0, 0, 7}},
+      {e_Minutes, "59", {0, 59, 30}},  {e_Hours, "01", {1, 0, 30}},         {e_Minutes, "15:10", {0, 15, 10}},
+      {e_All, "\b00:01:00", {0, 1}},   {e_All, "01:75:00", {0, 0, 30}},     {e_All, "soon", {0, 0, 30}},
+      {e_All, "01:30:01", {0, 0, 30}}, {e_Backtab, "00:01:20", {0, 1, 20}},
   };
   for (const Typed& one : cases) {
     VTimeEdit field;
