@@ -3,7 +3,6 @@
 #include <QDir>
 #include <QFileDialog>
 #include <QScrollBar>
-#include <QShowEvent>
 
 #include "Components/CRZBurnDiscInfo.h"
 #include "Components/DiscLabel.h"
@@ -74,7 +73,7 @@ void VRZOutputSettingPageWidget::enableOutput() {
 
 void VRZOutputSettingPageWidget::showEvent(QShowEvent* event) {
   QWidget::showEvent(event);
-  if (!event->spontaneous()) refreshBurner();  // back from being minimised, the chosen drive stays
+  m_burners->Reappear();
   m_estimate->ShowQuality();
   Retranslate();
   // In a low window the settings scroll, but never sideways.

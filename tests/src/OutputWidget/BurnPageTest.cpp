@@ -134,9 +134,16 @@ TEST_F(BurnPage, TakesTheDriveWhoseDiscWasChecked) {
   EXPECT_TRUE(target->isEnabled());
   Control<QComboBox>("cbxBurner")->setCurrentIndex(1);
   ComesBackFromTheTaskBar(&page);
+  page.hide();  // for another look at the preview
+  page.show();
   EXPECT_THAT(Hears({Yes}), ElementsAre(HasSubstr("output size:1000.00 KB,disc size:1000.00 KB")));
   EXPECT_TRUE(output.GetEnableDisc());
   EXPECT_EQ(output.GetCDRomPath(), "/dev/sr1");
+
+  page.hide();
+  burners.drives.pop_back();
+  page.show();
+  EXPECT_EQ(Control<QComboBox>("cbxBurner")->currentText(), "/dev/sr0");
 }
 
 TEST_F(BurnPage, KeepsTheDriveWhileItsDiscIsChecked) {
