@@ -26,9 +26,10 @@ constexpr size_t longestName = 200;  // bytes; the file system's limit is 255
 }
 
 std::string FileName(const std::string& label) {
+  constexpr std::string_view refused = "/\\:*?\"<>|";  // all but the first by memory sticks and the like
   std::string name;
   for (const char c : label)
-    if (c != '/' && static_cast<unsigned char>(c) >= ' ' && c != 127) name += c;
+    if (refused.find(c) == refused.npos && static_cast<unsigned char>(c) >= ' ' && c != 127) name += c;
   name.erase(0, std::min(name.find_first_not_of(". "), name.size()));
   if (name.size() > longestName) {
     size_t end = longestName;

@@ -164,8 +164,8 @@ TEST_F(FailedDisc, AFullDiskIsNamedAndLeavesNothingBehind) {
 
 TEST_F(FailedDisc, NamesExecuteNothingAndReplaceNothing) {
   AddTitle(Timeline(Film(100, 1, "a 'b' \"c\" $(touch pwned) &amp; ü.mkv")));
-  const std::string label = "../.$(touch pwned) `id` \"Ü\" 中文 and much more than 32 bytes";
-  const std::string name = "$(touch pwned) `id` \"Ü\" 中文 and much more than 32 bytes";
+  const std::string label = "../.$(touch pwned) `id` <\"Ü\"> 中文 and much more than 32 bytes";
+  const std::string name = "$(touch pwned) `id` Ü 中文 and much more than 32 bytes";
   fs::create_directories(Output() + "/.mine.part/disc");  // the user's own
   fs::create_directories(Output() + "/.dead.part/disc");  // of a job that was killed
   std::ofstream(Output() + "/.dead.part/disc-in-progress.lock") << "";
