@@ -53,6 +53,12 @@ int TryLock(const std::string& path, int flags) {
   return -1;
 }
 
+// Network and Windows disks keep a folder in which a file is open.
+void Remove(const std::string& folder, int lock) {
+  if (lock >= 0) ::close(lock);
+  KavroBased::delete_dir(folder.c_str());
+}
+
 // In pieces, since a whole film may take a minute.
 void Flush(const std::string& path, const CWorkFolder::GoOn& goOn) {
   constexpr off_t piece = 32 << 20;
@@ -108,15 +114,11 @@ void CWorkFolder::RemoveLeftovers(const std::string& output) {
     if (!name.starts_with('.') || !name.ends_with(".part") || entry.is_symlink(ignored)) continue;
     const int lock = TryLock(entry.path().string() + lockName, 0);
     if (lock < 0) continue;
-    KavroBased::delete_dir(entry.path().c_str());
-    ::close(lock);
+    Remove(entry.path(), lock);
   }
 }
 
-CWorkFolder::~CWorkFolder() {
-  KavroBased::delete_dir(path_.c_str());
-  if (lock_ >= 0) ::close(lock_);
-}
+CWorkFolder::~CWorkFolder() { Remove(path_, lock_); }
 
 void CWorkFolder::FlushDisc(const GoOn& goOn) const { FlushTree(GetDisc(), goOn); }
 

@@ -1,5 +1,6 @@
 #include <fcntl.h>
 #include <gmock/gmock.h>
+#include <sys/inotify.h>
 #include <sys/resource.h>
 
 #include <chrono>
@@ -111,6 +112,20 @@ TEST_F(FailedDisc, OneThatIsCancelledInItsLastMomentIsGoneToo) {
   AddTitle(Timeline(Film(100, 1)));
   ASSERT_EQ(Build("x", 2).state, tsFinished) << GetKavroException()->GetExceptionMsg();
   EXPECT_TRUE(creator_->Cancel());
+  ExpectNothingLeft();
+}
+
+TEST_F(FailedDisc, LeftoversGoWhereNoOpenFileCanBeDeleted) {
+  const std::string dead = Output() + "/.dead.part";
+  fs::create_directories(dead);
+  std::ofstream(dead + "/disc-in-progress.lock") << "";
+  const int watch = ::inotify_init1(IN_NONBLOCK);
+  ::inotify_add_watch(watch, dead.c_str(), IN_CLOSE_WRITE | IN_DELETE);
+  Build("x");
+  inotify_event events[16];
+  ASSERT_GT(::read(watch, events, sizeof events), 0);
+  ::close(watch);
+  EXPECT_EQ(events[0].mask, IN_CLOSE_WRITE);
   ExpectNothingLeft();
 }
 
