@@ -3,6 +3,7 @@
 #include <QComboBox>
 #include <QEventLoop>
 #include <QSignalBlocker>
+#include <algorithm>
 
 #include "Components/CDeviceListLocked.h"
 #include "Components/disc_burn_utility.h"
@@ -27,6 +28,13 @@ void CBurnerList::refreshBurner() {
     if (m_box) updateBurnerDeviceControl(m_devices, m_box);
   });
   emit signal_Changed();
+}
+
+void CBurnerList::Reappear() {
+  const QVariant current = m_box->currentData();
+  refreshBurner();
+  const QSignalBlocker quiet(m_box);
+  m_box->setCurrentIndex(std::max(m_box->findData(current), 0));
 }
 
 // ---- The list

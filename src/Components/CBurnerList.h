@@ -18,6 +18,8 @@ class CBurnerList final : public QObject {
 
   // Looks for drives anew, unless a disc is being checked. The first becomes the current.
   void refreshBurner();
+  // The same for a window that is shown: its current drive stays so, as long as it is there.
+  void Reappear();
   bool IsEmpty() const { return m_devices.empty(); }
   AVBased::IDevice* GetCurrent() const;  // lent; null without drives
   void Eject();

@@ -2,7 +2,6 @@
 
 #include <QDir>
 #include <QFileDialog>
-#include <QShowEvent>
 
 #include "Components/DiscLabel.h"
 #include "Components/disc_burn_utility.h"
@@ -30,7 +29,7 @@ VRZBurnSettingDlg::~VRZBurnSettingDlg() = default;
 
 void VRZBurnSettingDlg::showEvent(QShowEvent* event) {
   QDialog::showEvent(event);
-  if (!event->spontaneous()) m_burners->refreshBurner();  // back from being minimised, the chosen drive stays
+  m_burners->Reappear();
 }
 
 // ---- The source

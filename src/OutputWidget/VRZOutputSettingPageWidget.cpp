@@ -3,7 +3,6 @@
 #include <QDir>
 #include <QFileDialog>
 #include <QScrollBar>
-#include <QShowEvent>
 
 #include "Components/CRZBurnDiscInfo.h"
 #include "Components/DiscLabel.h"
@@ -29,6 +28,10 @@ VRZOutputSettingPageWidget::VRZOutputSettingPageWidget(QWidget* parent)
   m_estimate = new CDiscEstimate(
       {m_ui->cbxOutputQuality, m_ui->lblOutputSize, m_ui->frameEstimate, m_ui->btnD5, m_ui->btnD9}, 14, this);
   SetUpDiscLabel(m_ui->edtDiscLabel, m_ui->btnDVDLableTip);
+  for (QWidget* list : {m_ui->cbxBurner, m_ui->cbxOutputQuality}) {
+    list->setFocusPolicy(Qt::StrongFocus);
+    list->installEventFilter(this);
+  }
 }
 
 VRZOutputSettingPageWidget::~VRZOutputSettingPageWidget() = default;
@@ -74,12 +77,20 @@ void VRZOutputSettingPageWidget::enableOutput() {
 
 void VRZOutputSettingPageWidget::showEvent(QShowEvent* event) {
   QWidget::showEvent(event);
-  if (!event->spontaneous()) refreshBurner();  // back from being minimised, the chosen drive stays
+  m_burners->Reappear();
   m_estimate->ShowQuality();
   Retranslate();
   // In a low window the settings scroll, but never sideways.
   m_ui->scrSettings->setMinimumWidth(m_ui->frmSettingBG->minimumSizeHint().width() +
                                      m_ui->scrSettings->verticalScrollBar()->sizeHint().width());
+}
+
+// In a low window the wheel scrolls the page, and must not choose another drive on its way.
+bool VRZOutputSettingPageWidget::eventFilter(QObject* watched, QEvent* event) {
+  if (event->type() != QEvent::Wheel || m_ui->scrSettings->verticalScrollBar()->maximum() == 0)
+    return QWidget::eventFilter(watched, event);
+  event->ignore();
+  return true;
 }
 
 // ---- Where to

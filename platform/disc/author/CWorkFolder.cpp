@@ -26,9 +26,10 @@ constexpr size_t longestName = 200;  // bytes; the file system's limit is 255
 }
 
 std::string FileName(const std::string& label) {
+  constexpr std::string_view refused = "/\\:*?\"<>|";  // all but the first by memory sticks and the like
   std::string name;
   for (const char c : label)
-    if (c != '/' && static_cast<unsigned char>(c) >= ' ' && c != 127) name += c;
+    if (refused.find(c) == refused.npos && static_cast<unsigned char>(c) >= ' ' && c != 127) name += c;
   name.erase(0, std::min(name.find_first_not_of(". "), name.size()));
   if (name.size() > longestName) {
     size_t end = longestName;
@@ -50,6 +51,12 @@ int TryLock(const std::string& path, int flags) {
   if (fd >= 0 && ::flock(fd, LOCK_EX | LOCK_NB) == 0) return fd;
   if (fd >= 0) ::close(fd);
   return -1;
+}
+
+// Network and Windows disks keep a folder in which a file is open.
+void Remove(const std::string& folder, int lock) {
+  if (lock >= 0) ::close(lock);
+  KavroBased::delete_dir(folder.c_str());
 }
 
 // In pieces, since a whole film may take a minute.
@@ -107,15 +114,11 @@ void CWorkFolder::RemoveLeftovers(const std::string& output) {
     if (!name.starts_with('.') || !name.ends_with(".part") || entry.is_symlink(ignored)) continue;
     const int lock = TryLock(entry.path().string() + lockName, 0);
     if (lock < 0) continue;
-    KavroBased::delete_dir(entry.path().c_str());
-    ::close(lock);
+    Remove(entry.path(), lock);
   }
 }
 
-CWorkFolder::~CWorkFolder() {
-  KavroBased::delete_dir(path_.c_str());
-  if (lock_ >= 0) ::close(lock_);
-}
+CWorkFolder::~CWorkFolder() { Remove(path_, lock_); }
 
 void CWorkFolder::FlushDisc(const GoOn& goOn) const { FlushTree(GetDisc(), goOn); }
 

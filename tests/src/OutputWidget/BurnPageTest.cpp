@@ -6,9 +6,12 @@
 #include <QFileDialog>
 #include <QLineEdit>
 #include <QRadioButton>
+#include <QScrollArea>
+#include <QScrollBar>
 #include <QSignalSpy>
 #include <QTemporaryDir>
 #include <QToolButton>
+#include <QWheelEvent>
 
 #include "FakeBurners.h"
 #include "OutputWidget/VRZOutputSettingPageWidget.h"
@@ -134,9 +137,16 @@ TEST_F(BurnPage, TakesTheDriveWhoseDiscWasChecked) {
   EXPECT_TRUE(target->isEnabled());
   Control<QComboBox>("cbxBurner")->setCurrentIndex(1);
   ComesBackFromTheTaskBar(&page);
+  page.hide();  // for another look at the preview
+  page.show();
   EXPECT_THAT(Hears({Yes}), ElementsAre(HasSubstr("output size:1000.00 KB,disc size:1000.00 KB")));
   EXPECT_TRUE(output.GetEnableDisc());
   EXPECT_EQ(output.GetCDRomPath(), "/dev/sr1");
+
+  page.hide();
+  burners.drives.pop_back();
+  page.show();
+  EXPECT_EQ(Control<QComboBox>("cbxBurner")->currentText(), "/dev/sr0");
 }
 
 TEST_F(BurnPage, KeepsTheDriveWhileItsDiscIsChecked) {
@@ -155,6 +165,23 @@ TEST_F(BurnPage, KeepsTheDriveWhileItsDiscIsChecked) {
   EXPECT_EQ(output.GetCDRomPath(), "/dev/sr1");
   EXPECT_EQ(Control<QComboBox>("cbxBurner")->itemData(0), "/dev/sr0");
   EXPECT_EQ(Control<QComboBox>("cbxBurner")->currentIndex(), 1);
+}
+
+TEST_F(BurnPage, ScrollsWithoutChoosingAnotherDrive) {
+  burners.Add({.path = "/dev/sr0"});
+  burners.Add({.path = "/dev/sr1"});
+  page.hide();
+  page.resize(page.width(), 300);
+  page.show();
+  const QScrollBar* bar = Control<QScrollArea>("scrSettings")->verticalScrollBar();
+  EXPECT_TRUE(Person::Sees([=] { return bar->maximum() > 0; }));
+  auto* box = Control<QComboBox>("cbxBurner");
+  const QPoint place = box->rect().center();
+  QWheelEvent turn(place, box->mapToGlobal(place), {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
+  QSpontaneKeyEvent::setSpontaneous(&turn);  // else it goes to the list alone
+  qApp->notify(box, &turn);
+  EXPECT_EQ(box->currentIndex(), 0);
+  EXPECT_GT(bar->value(), 0);
 }
 
 TEST_F(BurnPage, AProjectThatCannotBeHandedOverStartsNothing) {

@@ -213,6 +213,9 @@ TEST_F(QuickBurn, DrivesComeAndGoButNotWhileADiscIsChecked) {
   dialog.findChild<QComboBox*>("cbxBurner")->setCurrentIndex(1);
   ComesBackFromTheTaskBar(&dialog);
   EXPECT_EQ(box->currentIndex(), 1);
+  dialog.hide();
+  dialog.show();
+  EXPECT_EQ(box->currentIndex(), 1) << "another disc is burned in the same drive";
   dialog.findChild<QComboBox*>("cbxBurner")->setCurrentIndex(0);
 
   // The first is unplugged while its disc is read, and a third one comes: the next one is tried.

@@ -1,5 +1,6 @@
 #include <fcntl.h>
 #include <gmock/gmock.h>
+#include <sys/inotify.h>
 #include <sys/resource.h>
 
 #include <chrono>
@@ -114,6 +115,20 @@ TEST_F(FailedDisc, OneThatIsCancelledInItsLastMomentIsGoneToo) {
   ExpectNothingLeft();
 }
 
+TEST_F(FailedDisc, LeftoversGoWhereNoOpenFileCanBeDeleted) {
+  const std::string dead = Output() + "/.dead.part";
+  fs::create_directories(dead);
+  std::ofstream(dead + "/disc-in-progress.lock") << "";
+  const int watch = ::inotify_init1(IN_NONBLOCK);
+  ::inotify_add_watch(watch, dead.c_str(), IN_CLOSE_WRITE | IN_DELETE);
+  Build("x");
+  inotify_event events[16];
+  ASSERT_GT(::read(watch, events, sizeof events), 0);
+  ::close(watch);
+  EXPECT_EQ(events[0].mask, IN_CLOSE_WRITE);
+  ExpectNothingLeft();
+}
+
 TEST_F(FailedDisc, AButtonThatNoArrowReachesIsNoticed) {
   AddPage(setter_->GetVMG()->GetMenuDomain(), 30, {{2, 1, 1}, {2, 1, 1}});
   AddTitle(Timeline(Film(100, 1)));
@@ -164,8 +179,8 @@ TEST_F(FailedDisc, AFullDiskIsNamedAndLeavesNothingBehind) {
 
 TEST_F(FailedDisc, NamesExecuteNothingAndReplaceNothing) {
   AddTitle(Timeline(Film(100, 1, "a 'b' \"c\" $(touch pwned) &amp; ü.mkv")));
-  const std::string label = "../.$(touch pwned) `id` \"Ü\" 中文 and much more than 32 bytes";
-  const std::string name = "$(touch pwned) `id` \"Ü\" 中文 and much more than 32 bytes";
+  const std::string label = "../.$(touch pwned) `id` <\"Ü\"> 中文 and much more than 32 bytes";
+  const std::string name = "$(touch pwned) `id` Ü 中文 and much more than 32 bytes";
   fs::create_directories(Output() + "/.mine.part/disc");  // the user's own
   fs::create_directories(Output() + "/.dead.part/disc");  // of a job that was killed
   std::ofstream(Output() + "/.dead.part/disc-in-progress.lock") << "";
