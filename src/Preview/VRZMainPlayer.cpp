@@ -102,14 +102,14 @@ void VRZMainPlayer::on_btnPlay_clicked(bool checked) {
     view->Play();
   else
     view->Pause();
-  const bool isGone = checked && film && !isReadable();
-  m_ui->btnPlay->setChecked(checked && !isGone);  // the next update corrects it
-  if (isGone) WarnOfUnreadable(this, film->GetSrcFileFullPath());
+  UpdateControlElemStates();
+  if (checked && film && !isReadable()) WarnOfUnreadable(this, film->GetSrcFileFullPath());
 }
 
 void VRZMainPlayer::on_btnStop_clicked() {
   m_seeker.ForgetSeek();
-  if (m_ui->frmPlayer->Stop()) m_ui->btnPlay->setChecked(false);
+  m_ui->frmPlayer->Stop();
+  UpdateControlElemStates();
 }
 
 void VRZMainPlayer::on_btnPreNext_clicked() {
@@ -142,7 +142,7 @@ void VRZMainPlayer::UpdateControlElemStates() {
   m_ui->btnPlay->setChecked(state == e_RunPlaying);
   if (view->IsSourceItemEmpty()) return;
   m_ui->btnPlay->setEnabled(m_enabled);
-  m_ui->btnStop->setEnabled(state == e_RunPlaying || state == e_RunPaused);
+  EnableStop(m_ui->btnStop, state == e_RunPlaying || state == e_RunPaused, m_ui->btnPlay);
   for (QWidget* control : std::initializer_list<QWidget*>{m_ui->btnPreNext, m_ui->btnNext, m_ui->sldVolume})
     control->setEnabled(state != e_RunClosed);
 }

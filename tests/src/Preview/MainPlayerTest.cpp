@@ -116,6 +116,24 @@ TEST(MainPlayer, AFilmThatIsGoneShowsItsPictureAndPlayNamesItsFile) {
   main.Release();
 }
 
+TEST(MainPlayer, ButtonsGoByWhatHappenedAtTheNextClickOrKey) {
+  MainPlayer main;
+  ASSERT_EQ(main.Import({SmallFilm()}), QStringList());
+  ASSERT_TRUE(main.player.SetSourceItem(main.Film(), IRZSourceItem::e_Video));
+  auto* play = main.Find<QAbstractButton>("btnPlay");
+  auto* stop = main.Find<QAbstractButton>("btnStop");
+  ASSERT_TRUE(QTest::qWaitForWindowActive(&main.player));
+  play->click();
+  EXPECT_TRUE(stop->isEnabled());
+  stop->setFocus();
+  QTest::keyClick(stop, Qt::Key_Space);
+  EXPECT_FALSE(stop->isEnabled());
+  QTest::keyClick(main.player.focusWidget(), Qt::Key_Space);
+  EXPECT_TRUE(play->isChecked());
+  EXPECT_FALSE(main.player.GetMute());
+  main.Release();
+}
+
 TEST(MainPlayer, KeepsVolumeAndMuteInStep) {
   MainPlayer main;
   ASSERT_EQ(main.Import({SmallFilm()}), QStringList());
