@@ -6,6 +6,7 @@
 #include "Preview/CEditProcessors.h"
 #include "Preview/transport/Captions.h"
 #include "Preview/transport/PlayWithSpace.h"
+#include "ProjectData/CRZTitleItem.h"
 #include "ProjectData/CRZVideoItem.h"
 #include "QtBased/widgets/Form.h"
 #include "ui_VRZMainPlayer.h"
@@ -98,12 +99,29 @@ void VRZMainPlayer::on_btnPlay_clicked(bool checked) {
     view->SetSourceItem(nullptr);
     SetSourceItem(film, IRZSourceItem::e_Video);
   }
-  if (checked)
-    view->Play();
-  else
+  const QString missing = checked ? FindMissingFile() : QString();
+  if (!checked)
     view->Pause();
+  else if (missing.isEmpty())
+    view->Play();
   UpdateControlElemStates();
-  if (checked && film && !isReadable()) WarnOfUnreadable(this, film->GetSrcFileFullPath());
+  if (!missing.isEmpty()) WarnOfUnreadable(this, missing);
+}
+
+// Without which there is nothing to play. A title passes over those of its films that are gone.
+QString VRZMainPlayer::FindMissingFile() const {
+  const VRZFramePlayer* view = m_ui->frmPlayer;
+  if (view->GetPlayerRunState() == e_RunPaused) return {};  // it is open, and plays on
+  if (const auto* film = dynamic_cast<const CRZVideoItem*>(view->GetSourceItem()))
+    return view->GetVideoPlayer()->GetMediaEnabled() ? QString() : film->GetSrcFileFullPath();
+  const auto* title = dynamic_cast<const CRZTitleItem*>(view->GetSourceItem());
+  QString first;
+  for (const IRZSourceItem* child : title ? title->getChildItems() : std::vector<IRZSourceItem*>()) {
+    const auto* film = dynamic_cast<const CRZVideoItem*>(child);
+    if (!film || QFile::exists(film->GetSrcFileFullPath())) return {};
+    if (first.isEmpty()) first = film->GetSrcFileFullPath();
+  }
+  return first;
 }
 
 void VRZMainPlayer::on_btnStop_clicked() {

@@ -116,6 +116,25 @@ TEST(MainPlayer, AFilmThatIsGoneShowsItsPictureAndPlayNamesItsFile) {
   main.Release();
 }
 
+TEST(MainPlayer, ATitleWithNoFilmLeftNamesTheFirst) {
+  MainPlayer main;
+  const QString gone = main.folder.filePath("stick.mp4"), left = main.folder.filePath("disk.mp4");
+  for (const QString& path : {gone, left}) QFile::copy(PlainFilm("red.mp4", "red", "320x240"), path);
+  ASSERT_EQ(main.Import({left, gone}), QStringList());
+  QFile::remove(gone);
+  auto* play = main.Find<QAbstractButton>("btnPlay");
+  const User user({User::Buttons::Ok});
+  for (const bool plays : {true, false}) {
+    ASSERT_TRUE(main.player.SetSourceItem(main.Title(), IRZSourceItem::e_Title));
+    play->click();
+    EXPECT_EQ(play->isChecked(), plays);
+    EXPECT_EQ(user.said.size(), plays ? 0 : 1);
+    main.Release();
+    QFile::remove(left);
+  }
+  EXPECT_TRUE(user.said.value(0).contains(left));
+}
+
 TEST(MainPlayer, ButtonsGoByWhatHappenedAtTheNextClickOrKey) {
   MainPlayer main;
   ASSERT_EQ(main.Import({SmallFilm()}), QStringList());
