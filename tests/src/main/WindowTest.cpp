@@ -200,6 +200,28 @@ TEST_F(Window, KeysThatLeadThroughTheListEndTheTypingOfAName) {
   EXPECT_THAT(Rows(), ElementsAre("Title1", "  z*"));
 }
 
+TEST_F(Window, ANameIsMarkedOnlyWhileItIsTyped) {
+  WaitForRows(1);
+  Row(0)->GetViewWidget()->performRenameOption();
+  panel->setFocus();
+  QCoreApplication::processEvents();
+  EXPECT_EQ(Name(Row(0))->selectedText(), "");
+}
+
+TEST_F(Window, ADoubleClickOnANamePlaysAndOneInTheOpenFieldMarksAWord) {
+  Import({QString::fromStdString(MakeClip("hour.mp4", "-f lavfi -i color=size=64x48:rate=1:duration=3600"))},
+         1);
+  Rename(1, "Old harbour");
+  const auto* play = window.findChild<VRZMainPlayer*>()->findChild<QAbstractButton*>("btnPlay");
+  const QPoint at = Name(Row(1))->mapTo(&window, QPoint(10, 10));
+  QTest::mouseDClick(window.windowHandle(), Qt::LeftButton, {}, at);
+  EXPECT_TRUE(play->isChecked());
+  EXPECT_FALSE(Name(Row(1))->hasFocus());
+  Type(1, "New harbour");
+  QTest::mouseDClick(window.windowHandle(), Qt::LeftButton, {}, at);
+  EXPECT_EQ(Name(Row(1))->selectedText().trimmed(), "New");
+}
+
 TEST_F(Window, TheFileMenuImportsAndADoubleClickPlays) {
   const QString film = Film("a.mp4");
   Person::Uses<QFileDialog>(
