@@ -222,6 +222,14 @@ TEST_F(Window, ADoubleClickOnANamePlaysAndOneInTheOpenFieldMarksAWord) {
   EXPECT_EQ(Name(Row(1))->selectedText().trimmed(), "New");
 }
 
+TEST_F(Window, AnEmptyTitleAsksForFilmsAndPlaysThemOnceTheyAreThere) {
+  const auto* play = window.findChild<VRZMainPlayer*>()->findChild<QAbstractButton*>("btnPlay");
+  QTest::mouseDClick(window.windowHandle(), Qt::LeftButton, {}, At(0));
+  EXPECT_FALSE(play->isEnabled());
+  Import({Film("a.mp4")}, 1);
+  EXPECT_TRUE(QTest::qWaitFor([&] { return play->isEnabled(); }, 30000));
+}
+
 TEST_F(Window, TheFileMenuImportsAndADoubleClickPlays) {
   const QString film = Film("a.mp4");
   Person::Uses<QFileDialog>(
