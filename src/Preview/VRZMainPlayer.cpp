@@ -148,10 +148,12 @@ void VRZMainPlayer::slot_OnUpdatePlayerTime() {
   UpdateControlElemStates();
   const CBaseTime position = m_seeker.Follow(), length = m_seeker.GetLength();
   m_ui->lblPlayTime->setText(PreciseTimeText(position, length));
-  if (m_ui->frmPlayer->IsSourceItemEmpty())
-    m_volume.SetVolume(100);
-  else if (m_seeker.HasEnded())
-    on_btnStop_clicked();
+  if (m_ui->frmPlayer->IsSourceItemEmpty()) return m_volume.SetVolume(100);
+  if (!m_seeker.HasEnded()) return;
+  on_btnStop_clicked();
+  // Its file is there, but something else has been written to it.
+  const auto* film = dynamic_cast<const CRZVideoItem*>(m_ui->frmPlayer->GetSourceItem());
+  if (film && position == 0 && length > 0) WarnOfUnreadable(this, film->GetSrcFileFullPath());
 }
 
 void VRZMainPlayer::UpdateControlElemStates() {

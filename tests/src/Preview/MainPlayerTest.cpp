@@ -116,6 +116,19 @@ TEST(MainPlayer, AFilmThatIsGoneShowsItsPictureAndPlayNamesItsFile) {
   main.Release();
 }
 
+TEST(MainPlayer, AFilmThatWasOverwrittenIsNamedWhenNothingPlays) {
+  MainPlayer main;
+  const QString path = main.folder.filePath("stick.mp4");
+  QFile::copy(PlainFilm("red.mp4", "red", "320x240"), path);
+  ASSERT_EQ(main.Import({path}), QStringList());
+  ASSERT_TRUE(main.player.SetSourceItem(main.Film(), IRZSourceItem::e_Video));
+  EXPECT_TRUE(QFile::resize(path, 100));
+  const User user({User::Buttons::Ok});
+  main.Find<QAbstractButton>("btnPlay")->click();
+  EXPECT_TRUE(QTest::qWaitFor([&] { return user.said.value(0).contains(path); }, 30000));
+  main.Release();
+}
+
 TEST(MainPlayer, ATitleWithNoFilmLeftNamesTheFirst) {
   MainPlayer main;
   const QString gone = main.folder.filePath("stick.mp4"), left = main.folder.filePath("disk.mp4");
