@@ -166,6 +166,19 @@ TEST_F(Window, NeverSelectsTitlesTogetherWithFilms) {
   EXPECT_THAT(Rows(), ElementsAre("Title1*", "  a", "  b"));
 }
 
+TEST_F(Window, SelectsFilmsAcrossTitlesUpToTheOneThatWasClicked) {
+  Import({Film("a.mp4"), Film("b.mp4")}, 2);
+  emit panel->signal_cloneSourceItem(Row(0)->GetSourcItem());
+  for (const auto& [from, to] : {std::pair(2, 4), {4, 2}}) {
+    QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, At(from));
+    QTest::mouseClick(window.windowHandle(), Qt::LeftButton, Qt::ShiftModifier, At(to));
+    EXPECT_THAT(Rows(), ElementsAre("Title1", "  a", "  b*", "Title2", "  a*", "  b"));
+  }
+  panel->setFocus();
+  QTest::keyClick(window.windowHandle(), Qt::Key_Up, Qt::ShiftModifier);
+  EXPECT_THAT(Rows(), ElementsAre("Title1", "  a*", "  b*", "Title2", "  a*", "  b"));
+}
+
 TEST_F(Window, OpensATitleThatGetsFilms) {
   Import({Film("a.mp4")}, 1);
   Row(0)->setExpanded(false);
