@@ -5,6 +5,7 @@
 #include <QHBoxLayout>
 #include <QKeyEvent>
 #include <QPushButton>
+#include <QRegularExpression>
 #include <QStyle>
 #include <algorithm>
 #include <cmath>
@@ -145,8 +146,10 @@ QPushButton* VRichMessageBox::defaultButton() const {
   return it != all.end() ? *it : all.value(0);
 }
 
+// A label breaks its lines between words only, and would cut off a file name that is longer than a line.
 void VRichMessageBox::SetCaption(QString text) {
-  caption_->setText(text);
+  static const QRegularExpression withinLongWord("(?<=[^\\s/-]{30})(?=[^\\s/-])");
+  caption_->setText(text.replace(withinLongWord, QChar(0x200B)));
   fit();
 }
 

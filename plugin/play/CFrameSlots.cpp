@@ -5,9 +5,9 @@
 
 namespace AVBased {
 
-void CFrameSlots::Seek(int ms) {
+void CFrameSlots::Seek(int ms, bool toEnd) {
   start_ = ms;
-  next_ = static_cast<long long>(ms * fps_ / 1000);
+  next_ = static_cast<long long>((toEnd ? ms - 1 : ms) * fps_ / 1000);
 }
 
 bool CFrameSlots::Place(IRawVideoFrame* frame) {

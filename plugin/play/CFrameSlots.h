@@ -9,7 +9,7 @@ class CFrameSlots {
  public:
   explicit CFrameSlots(double fps) : fps_(fps) {}  // 0: pictures stay as they come
 
-  void Seek(int ms);
+  void Seek(int ms, bool toEnd);      // toEnd: no slot begins there, but the last one is still shown
   bool Place(IRawVideoFrame* frame);  // false: the picture falls between two slots
 
  private:

@@ -65,10 +65,11 @@ int CSimpleEditAVSource::Seek(unsigned ms) {
     // Where one item ends the next one plays; who goes to the very end still sees the last picture.
     int index = 0;
     unsigned offset = ms;
+    bool toEnd = false;
     for (const SETimeLineItem& item : timeline_.items) {
       const unsigned length = item.failed ? 0 : item.duration;
-      const bool last = index + 1 == timeline_.GetItemCount();
-      if (last && offset == length && length > 0) --offset;
+      toEnd = index + 1 == timeline_.GetItemCount() && offset == length && length > 0;
+      if (toEnd) --offset;
       if (offset == 0 || offset < length) break;
       offset -= length;
       ++index;
@@ -80,7 +81,7 @@ int CSimpleEditAVSource::Seek(unsigned ms) {
     time_ = at_ = static_cast<int>(ms);
     over_ = started_ = false;
     flags_ = -1;
-    slots_.Seek(at_);
+    slots_.Seek(at_, toEnd);
     if (replacement_) replacement_->Seek(ms);
     return 1;
   });

@@ -2,6 +2,7 @@
 
 #include "KavroBased/service/Guard.h"
 #include "Preview/transport/Captions.h"
+#include "Preview/transport/PlayWithSpace.h"
 #include "ProjectData/CRZVideoItem.h"
 #include "ui_VRZVideoEditorDlg.h"
 
@@ -82,7 +83,7 @@ void CEditorPreview::Stop() {
   if (!m_original->Stop()) return;
   Play(true);  // for its first picture
   Play(false);
-  m_ui.btnStop->setEnabled(false);
+  EnableStop(m_ui.btnStop, false, m_ui.btnPlay);
 }
 
 void CEditorPreview::MoveTo(double fraction) {

@@ -6,6 +6,7 @@
 #include "Preview/CEditProcessors.h"
 #include "Preview/transport/Captions.h"
 #include "Preview/transport/PlayWithSpace.h"
+#include "ProjectData/CRZTitleItem.h"
 #include "ProjectData/CRZVideoItem.h"
 #include "QtBased/widgets/Form.h"
 #include "ui_VRZMainPlayer.h"
@@ -98,18 +99,35 @@ void VRZMainPlayer::on_btnPlay_clicked(bool checked) {
     view->SetSourceItem(nullptr);
     SetSourceItem(film, IRZSourceItem::e_Video);
   }
-  if (checked)
-    view->Play();
-  else
+  const QString missing = checked ? FindMissingFile() : QString();
+  if (!checked)
     view->Pause();
-  const bool isGone = checked && film && !isReadable();
-  m_ui->btnPlay->setChecked(checked && !isGone);  // the next update corrects it
-  if (isGone) WarnOfUnreadable(this, film->GetSrcFileFullPath());
+  else if (missing.isEmpty())
+    view->Play();
+  UpdateControlElemStates();
+  if (!missing.isEmpty()) WarnOfUnreadable(this, missing);
+}
+
+// Without which there is nothing to play. A title passes over those of its films that are gone.
+QString VRZMainPlayer::FindMissingFile() const {
+  const VRZFramePlayer* view = m_ui->frmPlayer;
+  if (view->GetPlayerRunState() == e_RunPaused) return {};  // it is open, and plays on
+  if (const auto* film = dynamic_cast<const CRZVideoItem*>(view->GetSourceItem()))
+    return view->GetVideoPlayer()->GetMediaEnabled() ? QString() : film->GetSrcFileFullPath();
+  const auto* title = dynamic_cast<const CRZTitleItem*>(view->GetSourceItem());
+  QString first;
+  for (const IRZSourceItem* child : title ? title->getChildItems() : std::vector<IRZSourceItem*>()) {
+    const auto* film = dynamic_cast<const CRZVideoItem*>(child);
+    if (!film || QFile::exists(film->GetSrcFileFullPath())) return {};
+    if (first.isEmpty()) first = film->GetSrcFileFullPath();
+  }
+  return first;
 }
 
 void VRZMainPlayer::on_btnStop_clicked() {
   m_seeker.ForgetSeek();
-  if (m_ui->frmPlayer->Stop()) m_ui->btnPlay->setChecked(false);
+  m_ui->frmPlayer->Stop();
+  UpdateControlElemStates();
 }
 
 void VRZMainPlayer::on_btnPreNext_clicked() {
@@ -130,10 +148,12 @@ void VRZMainPlayer::slot_OnUpdatePlayerTime() {
   UpdateControlElemStates();
   const CBaseTime position = m_seeker.Follow(), length = m_seeker.GetLength();
   m_ui->lblPlayTime->setText(PreciseTimeText(position, length));
-  if (m_ui->frmPlayer->IsSourceItemEmpty())
-    m_volume.SetVolume(100);
-  else if (m_seeker.HasEnded())
-    on_btnStop_clicked();
+  if (m_ui->frmPlayer->IsSourceItemEmpty()) return m_volume.SetVolume(100);
+  if (!m_seeker.HasEnded()) return;
+  on_btnStop_clicked();
+  // Its file is there, but something else has been written to it.
+  const auto* film = dynamic_cast<const CRZVideoItem*>(m_ui->frmPlayer->GetSourceItem());
+  if (film && position == 0 && length > 0) WarnOfUnreadable(this, film->GetSrcFileFullPath());
 }
 
 void VRZMainPlayer::UpdateControlElemStates() {
@@ -142,7 +162,7 @@ void VRZMainPlayer::UpdateControlElemStates() {
   m_ui->btnPlay->setChecked(state == e_RunPlaying);
   if (view->IsSourceItemEmpty()) return;
   m_ui->btnPlay->setEnabled(m_enabled);
-  m_ui->btnStop->setEnabled(state == e_RunPlaying || state == e_RunPaused);
+  EnableStop(m_ui->btnStop, state == e_RunPlaying || state == e_RunPaused, m_ui->btnPlay);
   for (QWidget* control : std::initializer_list<QWidget*>{m_ui->btnPreNext, m_ui->btnNext, m_ui->sldVolume})
     control->setEnabled(state != e_RunClosed);
 }

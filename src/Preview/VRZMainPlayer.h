@@ -51,6 +51,7 @@ class VRZMainPlayer final : public QFrame, public CLastSeek {
  private:
   void slot_OnUpdatePlayerTime();
   void UpdateControlElemStates();
+  QString FindMissingFile() const;
 
   const std::unique_ptr<Ui_VRZMainPlayer> m_ui;
   std::unique_ptr<CEditProcessors> m_processors;

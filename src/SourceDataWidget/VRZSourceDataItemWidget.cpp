@@ -1,5 +1,6 @@
 #include "SourceDataWidget/VRZSourceDataItemWidget.h"
 
+#include <QApplication>
 #include <QFileInfo>
 #include <QMouseEvent>
 #include <QPainter>
@@ -139,8 +140,19 @@ void VRZSourceDataItemWidget::mousePressEvent(QMouseEvent* event) {
 }
 
 void VRZSourceDataItemWidget::mouseReleaseEvent(QMouseEvent* event) {  // none comes after a drag
-  if (std::exchange(m_namePressed, false)) performRenameOption();
+  if (std::exchange(m_namePressed, false)) {
+    performRenameOption();
+    m_nameClicked = event->timestamp();
+  }
   event->ignore();
+}
+
+void VRZSourceDataItemWidget::mouseDoubleClickEvent(QMouseEvent* event) { event->ignore(); }
+
+// Its first click only opened the field: it is meant for the row.
+bool VRZSourceDataItemWidget::openedTheField(const QEvent& doubleClick) const {
+  const quint64 time = static_cast<const QMouseEvent&>(doubleClick).timestamp();
+  return time - m_nameClicked < static_cast<quint64>(QApplication::doubleClickInterval());
 }
 
 // The field has no use for the keys that lead through the list, and passes them on.
@@ -154,9 +166,16 @@ void VRZSourceDataItemWidget::endTypingAt(int key) {
 bool VRZSourceDataItemWidget::eventFilter(QObject* watched, QEvent* event) {
   QLineEdit* name = m_ui->edtName;
   if (event->type() == QEvent::Paint) return drawCutName();
+  if (event->type() == QEvent::MouseButtonDblClick && openedTheField(*event)) {
+    parentWidget()->setFocus();
+    event->ignore();  // the row's
+    return true;
+  }
   if (event->type() == QEvent::FocusIn) {
     name->setAttribute(Qt::WA_TransparentForMouseEvents, false);
-    QTimer::singleShot(0, name, &QLineEdit::selectAll);  // after a click has set the cursor
+    QTimer::singleShot(0, name, [name] {  // after a click has set the cursor
+      if (name->hasFocus()) name->selectAll();
+    });
   } else if (event->type() == QEvent::KeyPress) {
     endTypingAt(static_cast<QKeyEvent*>(event)->key());
   } else if (event->type() == QEvent::FocusOut &&

@@ -59,10 +59,12 @@ class VRZSourceDataItemWidget final : public QWidget {
   bool eventFilter(QObject* watched, QEvent* event) override;
   void mousePressEvent(QMouseEvent* event) override;
   void mouseReleaseEvent(QMouseEvent* event) override;
+  void mouseDoubleClickEvent(QMouseEvent* event) override;
 
  private:
   void setGround(Type type, const QPixmap& ground);
   bool drawCutName();
+  bool openedTheField(const QEvent& doubleClick) const;
   void endTypingAt(int key);
 
   const std::unique_ptr<Ui_VRZSourceDataItemWidget> m_ui;
@@ -74,5 +76,6 @@ class VRZSourceDataItemWidget final : public QWidget {
   QDateTime m_thumbnailTime;
   int m_count = 0;
   bool m_selected = false, m_namePressed = false;
+  quint64 m_nameClicked = 0;  // when, by the events' own clock in ms
   QTimer m_hoverCheck;
 };

@@ -62,7 +62,8 @@ void VRZSourceDataWidget::ReTranslate() { m_ui->retranslateUi(this); }
 void VRZSourceDataWidget::keyPressEvent(QKeyEvent* event) {
   VRZSourceTreeWidget* list = m_ui->wSourceList;
   const QList<Row*> rows = list->SelectedRows();
-  if (!rows.isEmpty()) list->setCurrentItem(rows.back(), 0, QItemSelectionModel::NoUpdate);
+  if (!rows.isEmpty() && !rows.contains(list->currentItem()))
+    list->setCurrentItem(rows.back(), 0, QItemSelectionModel::NoUpdate);
   static_cast<QObject*>(list)->event(event);  // sent the usual way, what it ignores would come back here
 }
 

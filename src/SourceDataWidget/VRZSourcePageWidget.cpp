@@ -63,7 +63,10 @@ void VRZSourcePageWidget::ClosePlayer() {
 
 void VRZSourcePageWidget::RestorePlayer() {
   if (m_bAway) return;  // another page may be playing the same title
-  if (auto* title = dynamic_cast<CRZTitleItem*>(m_pPlayItem)) title->SwitchSourceMode(e_ChildrenAsTheyAre);
+  if (auto* title = dynamic_cast<CRZTitleItem*>(m_pPlayItem)) {
+    if (title->ChildCount() == 0) return ClosePlayer();  // it has nothing to show, but may get something
+    title->SwitchSourceMode(e_ChildrenAsTheyAre);
+  }
   m_ui->frmMainPlayer->SetSourceItem(m_pPlayItem, m_eSourceType);
 }
 

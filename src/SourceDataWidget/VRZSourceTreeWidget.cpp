@@ -3,6 +3,7 @@
 #include <QDrag>
 #include <QDropEvent>
 #include <QMimeData>
+#include <QScopedValueRollback>
 #include <QSignalBlocker>
 #include <QUrl>
 #include <algorithm>
@@ -147,9 +148,16 @@ void VRZSourceTreeWidget::refreshData() {
   }
 }
 
+// The user's hand is at the current row, in whatever order a range of rows is listed.
+void VRZSourceTreeWidget::setSelection(const QRect& area, QItemSelectionModel::SelectionFlags how) {
+  const QScopedValueRollback byHand(m_byHand, true);
+  QTreeWidget::setSelection(area, how);
+}
+
 void VRZSourceTreeWidget::slot_itemSelectionChanged() {
   const QList<Row*> rows = SelectedRows();
-  Row* const last = rows.isEmpty() ? nullptr : rows.back();
+  Row* last = rows.isEmpty() ? nullptr : rows.back();
+  if (m_byHand && rows.contains(currentItem())) last = static_cast<Row*>(currentItem());
   {
     // Titles are never selected together with what is in them.
     const QSignalBlocker quiet(this);

@@ -61,6 +61,7 @@ class VRZSourceTreeWidget final : public QTreeWidget {
   void mouseMoveEvent(QMouseEvent* event) override;
   void leaveEvent(QEvent* event) override;
   void resizeEvent(QResizeEvent* event) override;
+  void setSelection(const QRect& area, QItemSelectionModel::SelectionFlags how) override;
 
   void startDrag(Qt::DropActions actions) override;
   void dragEnterEvent(QDragEnterEvent* event) override;
@@ -75,4 +76,5 @@ class VRZSourceTreeWidget final : public QTreeWidget {
 
   VFloatingScrollBar* const m_scrollBar;
   bool m_pressedEmpty = false;  // the mouse button went down beside all rows
+  bool m_byHand = false;        // with the mouse or a key something is being selected
 };

@@ -66,10 +66,13 @@ TEST(VRichMessageBox, GrowsWithItsText) {
   box.SetCaption("Short.");
   box.show();
   const QSize small = box.size();
-  box.SetCaption(QString("A long text wraps and makes the box higher. ").repeated(12));
-  EXPECT_GT(box.height(), small.height() + 50);
-  EXPECT_GE(box.width(), small.width());
-  EXPECT_LE(box.width(), 560);
+  for (const char* part :
+       {"A long text wraps and makes the box higher. ", "So_does_the_long_name_of_a_film_"}) {
+    box.SetCaption(QString(part).repeated(20));
+    EXPECT_GT(box.height(), small.height() + 50);
+    EXPECT_GE(box.width(), small.width());
+    EXPECT_LE(box.width(), 560);
+  }
 }
 
 TEST(ConfirmMessageBox, RemembersOnlyWhatAButtonSaid) {

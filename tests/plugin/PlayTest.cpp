@@ -232,7 +232,6 @@ TEST_F(PlayTimeLine, SeekingShowsAndSoundsWhatPlaysThere) {
   Add("b", 0, 4000);
   line.SetItemAudioReplaceSource(1, "song", nullptr, true);
   line.SetItemReplaceAudioTrimStartEnd(1, 500, 2500);
-  const Owned<IAVSource> source = Open();
 
   struct Case {
     unsigned ms;
@@ -244,17 +243,21 @@ TEST_F(PlayTimeLine, SeekingShowsAndSoundsWhatPlaysThere) {
                         {5000, 3000, 12000},                   // 500 + (3000 mod 2000)
                         {6000, 3999, -1},                      // the very end: the last picture
                         {100, 1100, 52800}};
-  for (const Case& c : cases) {
-    source->Seek(c.ms);
-    const Played played = Play(source.get(), SourceTime, c.ms + 45);
-    ASSERT_FALSE(played.pictures.empty()) << c.ms;
-    EXPECT_EQ(played.pictures[0].at, static_cast<int>(c.ms));
-    EXPECT_EQ(played.pictures[0].source, c.picture) << c.ms;
-    if (c.sample < 0) continue;
-    EXPECT_EQ(played.sounds.at(0).samples[0], c.sample % fakeSampleCycle + 1) << c.ms;
+  for (const double fps : {0, 25}) {  // 0: as the clips have them
+    line.SetFrameRate(fps);
+    const Owned<IAVSource> source = Open();
+    for (const Case& c : cases) {
+      source->Seek(c.ms);
+      const Played played = Play(source.get(), SourceTime, c.ms + 45);
+      ASSERT_FALSE(played.pictures.empty()) << c.ms;
+      EXPECT_EQ(played.pictures[0].at, static_cast<int>(c.ms));
+      EXPECT_EQ(played.pictures[0].source, c.picture) << c.ms;
+      if (c.sample < 0) continue;
+      EXPECT_EQ(played.sounds.at(0).samples[0], c.sample % fakeSampleCycle + 1) << c.ms;
+    }
+    source->Seek(6001);
+    EXPECT_TRUE(Play(source.get(), SourceTime).finished);
   }
-  source->Seek(6001);
-  EXPECT_TRUE(Play(source.get(), SourceTime).finished);
 }
 
 TEST_F(PlayTimeLine, OneSongRunsOnUnderAllItems) {

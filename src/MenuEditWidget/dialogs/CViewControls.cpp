@@ -16,6 +16,9 @@ void CViewControls::Connect(QAbstractButton* stop, QAbstractButton* next) {
   });
   connect(stop, &QAbstractButton::clicked, m_view, &VRZFramePlayer::Stop);
   connect(next, &QAbstractButton::clicked, m_view, &VRZFramePlayer::NextFrame);
+  // The next click may come before the next poll, and goes by what the button shows.
+  for (const QAbstractButton* button : {m_play, stop, next})
+    connect(button, &QAbstractButton::clicked, this, &CViewControls::Refresh);
 }
 
 void CViewControls::Refresh() {

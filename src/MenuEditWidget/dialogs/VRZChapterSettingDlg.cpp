@@ -58,6 +58,7 @@ void VRZChapterSettingDlg::SetEditTitleItem(const CRZTitleItem* title) {
   m_title->SwitchSourceMode(e_ChildrenAsTheyAre);
   m_ui->frmContent->SetSourceItem(m_title);
   m_ui->frmContent->GetVideoPlayer()->UpdateVideo();
+  m_controls.Refresh();
   showChapters();
   updateSwitchTool();
   WarnWhenShown(findFault());

@@ -12,3 +12,10 @@ inline void PlayWithSpace(QAbstractButton* play) {
     (focused ? focused : play)->click();
   });
 }
+
+// Whoever pressed Stop with the keyboard finds Play next. Left to itself, the focus would go on to whatever
+// follows, which Space would then press.
+inline void EnableStop(QAbstractButton* stop, bool enable, QAbstractButton* play) {
+  if (!enable && stop->hasFocus()) play->setFocus();
+  stop->setEnabled(enable);
+}

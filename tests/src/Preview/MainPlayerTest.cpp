@@ -116,6 +116,56 @@ TEST(MainPlayer, AFilmThatIsGoneShowsItsPictureAndPlayNamesItsFile) {
   main.Release();
 }
 
+TEST(MainPlayer, AFilmThatWasOverwrittenIsNamedWhenNothingPlays) {
+  MainPlayer main;
+  const QString path = main.folder.filePath("stick.mp4");
+  QFile::copy(PlainFilm("red.mp4", "red", "320x240"), path);
+  ASSERT_EQ(main.Import({path}), QStringList());
+  ASSERT_TRUE(main.player.SetSourceItem(main.Film(), IRZSourceItem::e_Video));
+  EXPECT_TRUE(QFile::resize(path, 100));
+  const User user({User::Buttons::Ok});
+  main.Find<QAbstractButton>("btnPlay")->click();
+  EXPECT_TRUE(QTest::qWaitFor([&] { return user.said.value(0).contains(path); }, 30000));
+  main.Release();
+}
+
+TEST(MainPlayer, ATitleWithNoFilmLeftNamesTheFirst) {
+  MainPlayer main;
+  const QString gone = main.folder.filePath("stick.mp4"), left = main.folder.filePath("disk.mp4");
+  for (const QString& path : {gone, left}) QFile::copy(PlainFilm("red.mp4", "red", "320x240"), path);
+  ASSERT_EQ(main.Import({left, gone}), QStringList());
+  QFile::remove(gone);
+  auto* play = main.Find<QAbstractButton>("btnPlay");
+  const User user({User::Buttons::Ok});
+  for (const bool plays : {true, false}) {
+    ASSERT_TRUE(main.player.SetSourceItem(main.Title(), IRZSourceItem::e_Title));
+    play->click();
+    EXPECT_EQ(play->isChecked(), plays);
+    EXPECT_EQ(user.said.size(), plays ? 0 : 1);
+    main.Release();
+    QFile::remove(left);
+  }
+  EXPECT_TRUE(user.said.value(0).contains(left));
+}
+
+TEST(MainPlayer, ButtonsGoByWhatHappenedAtTheNextClickOrKey) {
+  MainPlayer main;
+  ASSERT_EQ(main.Import({SmallFilm()}), QStringList());
+  ASSERT_TRUE(main.player.SetSourceItem(main.Film(), IRZSourceItem::e_Video));
+  auto* play = main.Find<QAbstractButton>("btnPlay");
+  auto* stop = main.Find<QAbstractButton>("btnStop");
+  ASSERT_TRUE(QTest::qWaitForWindowActive(&main.player));
+  play->click();
+  EXPECT_TRUE(stop->isEnabled());
+  stop->setFocus();
+  QTest::keyClick(stop, Qt::Key_Space);
+  EXPECT_FALSE(stop->isEnabled());
+  QTest::keyClick(main.player.focusWidget(), Qt::Key_Space);
+  EXPECT_TRUE(play->isChecked());
+  EXPECT_FALSE(main.player.GetMute());
+  main.Release();
+}
+
 TEST(MainPlayer, KeepsVolumeAndMuteInStep) {
   MainPlayer main;
   ASSERT_EQ(main.Import({SmallFilm()}), QStringList());

@@ -52,6 +52,12 @@ TEST_F(MusicControls, ATimeIsTypedAcrossPollsAndShownAsTheItemTookIt) {
   EXPECT_NEAR(bar.GetTrimStartPercent(), 32.0 / 60, 0.001);
 }
 
+TEST_F(MusicControls, PlayCanBeClickedRightAfterStop) {
+  controls.SetItem(&music);
+  for (QCheckBox* button : {&play, &stop, &play}) button->click();
+  EXPECT_EQ(controls.GetPlayer().getPlayerRunState(), e_RunPlaying);
+}
+
 TEST_F(MusicControls, PlayingAfterAClosedPlayerBeginsAtTheTrimStart) {
   music.SetTrimStartPoint(20);
   controls.SetItem(&music);

@@ -166,6 +166,19 @@ TEST_F(Window, NeverSelectsTitlesTogetherWithFilms) {
   EXPECT_THAT(Rows(), ElementsAre("Title1*", "  a", "  b"));
 }
 
+TEST_F(Window, SelectsFilmsAcrossTitlesUpToTheOneThatWasClicked) {
+  Import({Film("a.mp4"), Film("b.mp4")}, 2);
+  emit panel->signal_cloneSourceItem(Row(0)->GetSourcItem());
+  for (const auto& [from, to] : {std::pair(2, 4), {4, 2}}) {
+    QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, At(from));
+    QTest::mouseClick(window.windowHandle(), Qt::LeftButton, Qt::ShiftModifier, At(to));
+    EXPECT_THAT(Rows(), ElementsAre("Title1", "  a", "  b*", "Title2", "  a*", "  b"));
+  }
+  panel->setFocus();
+  QTest::keyClick(window.windowHandle(), Qt::Key_Up, Qt::ShiftModifier);
+  EXPECT_THAT(Rows(), ElementsAre("Title1", "  a*", "  b*", "Title2", "  a*", "  b"));
+}
+
 TEST_F(Window, OpensATitleThatGetsFilms) {
   Import({Film("a.mp4")}, 1);
   Row(0)->setExpanded(false);
@@ -198,6 +211,36 @@ TEST_F(Window, KeysThatLeadThroughTheListEndTheTypingOfAName) {
   EXPECT_THAT(Rows(), ElementsAre("Title1", "  x*", "  z"));
   Press(Qt::Key_Delete);
   EXPECT_THAT(Rows(), ElementsAre("Title1", "  z*"));
+}
+
+TEST_F(Window, ANameIsMarkedOnlyWhileItIsTyped) {
+  WaitForRows(1);
+  Row(0)->GetViewWidget()->performRenameOption();
+  panel->setFocus();
+  QCoreApplication::processEvents();
+  EXPECT_EQ(Name(Row(0))->selectedText(), "");
+}
+
+TEST_F(Window, ADoubleClickOnANamePlaysAndOneInTheOpenFieldMarksAWord) {
+  Import({QString::fromStdString(MakeClip("hour.mp4", "-f lavfi -i color=size=64x48:rate=1:duration=3600"))},
+         1);
+  Rename(1, "Old harbour");
+  const auto* play = window.findChild<VRZMainPlayer*>()->findChild<QAbstractButton*>("btnPlay");
+  const QPoint at = Name(Row(1))->mapTo(&window, QPoint(10, 10));
+  QTest::mouseDClick(window.windowHandle(), Qt::LeftButton, {}, at);
+  EXPECT_TRUE(play->isChecked());
+  EXPECT_FALSE(Name(Row(1))->hasFocus());
+  Type(1, "New harbour");
+  QTest::mouseDClick(window.windowHandle(), Qt::LeftButton, {}, at);
+  EXPECT_EQ(Name(Row(1))->selectedText().trimmed(), "New");
+}
+
+TEST_F(Window, AnEmptyTitleAsksForFilmsAndPlaysThemOnceTheyAreThere) {
+  const auto* play = window.findChild<VRZMainPlayer*>()->findChild<QAbstractButton*>("btnPlay");
+  QTest::mouseDClick(window.windowHandle(), Qt::LeftButton, {}, At(0));
+  EXPECT_FALSE(play->isEnabled());
+  Import({Film("a.mp4")}, 1);
+  EXPECT_TRUE(QTest::qWaitFor([&] { return play->isEnabled(); }, 30000));
 }
 
 TEST_F(Window, TheFileMenuImportsAndADoubleClickPlays) {

@@ -123,6 +123,19 @@ TEST_F(Chapters, AreFoundWithTheSlidersKeys) {
   }
 }
 
+TEST_F(Chapters, PlayCanBeClickedRightAfterAnotherButton) {
+  Open().Click("btnPlay");
+  Hands hands = Open();  // as the arrows to other titles do
+  hands.Click("btnPlay");
+  EXPECT_EQ(hands.Find<VRZFramePlayer>("frmContent")->GetPlayerRunState(), e_RunPlaying);
+  hands.Click("btnPlay");
+  for (const char* before : {"btnStop", "btnNextFrame"}) {
+    for (const char* button : {"btnPlay", before, "btnPlay"}) hands.Click(button);
+    EXPECT_EQ(hands.Find<VRZFramePlayer>("frmContent")->GetPlayerRunState(), e_RunPlaying) << before;
+    hands.Click("btnPlay");
+  }
+}
+
 TEST_F(Chapters, AreAcceptedByDefaultAlsoAfterACancel) {
   for (int time = 0; time < 2; ++time) {
     Hands hands = Open();
