@@ -253,23 +253,20 @@ TEST_F(SlideshowEditor, TellsOfMusicThatItCannotPlay) {
   EXPECT_EQ(Trim(), std::pair(0., 5.));
 }
 
-// Letters that a face lacks come from another one, with other lines.
+// Letters that a face lacks come from another one, with other lines. A long line goes on beside its picture.
 TEST_F(SlideshowEditor, ShowsACaptionWhereTheSlideHasIt) {
-  project.Run("import " + Photo("plain", "color"));
+  project.Run("import " + Photo("plain", "color", true));
   Open();
   Choose(3);
   ChooseTransition(e_NoTransition);
-  const auto inkOf = [](const QImage& picture) {  // its first and its last row, in percent of the height
-    std::pair<double, double> rows{100, 0};
+  const auto inkOf = [](const QImage& picture) {  // in percent of the picture
+    QRect ink;
     for (int y = 0; y < picture.height(); ++y)
       for (int x = 0; x < picture.width(); ++x)
-        if (qGray(picture.pixel(x, y)) > 128) {
-          const double row = 100. * y / picture.height();
-          rows = {std::min(rows.first, row), std::max(rows.second, row)};
-        }
-    return rows;
+        if (qGray(picture.pixel(x, y)) > 128) ink |= QRect(x, y, 1, 1);
+    return QTransform::fromScale(100. / picture.width(), 100. / picture.height()).mapRect(QRectF(ink));
   };
-  for (const char* caption : {"Summer", "夏天", "夏天\nSummer\n\n夏天"}) {
+  for (const char* caption : {"Summer", "夏天", "夏天\nSummer\n\n夏天", "Summer holidays"}) {
     Type(caption);
     Find<QComboBox>("cbxSize")->setCurrentText("72");
     Find<QComboBox>("cbxColor")->setCurrentText("White");
@@ -280,10 +277,10 @@ TEST_F(SlideshowEditor, ShowsACaptionWhereTheSlideHasIt) {
     QPainter painter(&seen);
     QGraphicsScene* scene = Find<VRZPicEditWidget>("frmPicEditor")->scene();
     scene->render(&painter, seen.rect(), scene->items().back()->sceneBoundingRect());
-    const auto [top, bottom] = inkOf(seen);
-    const auto [slideTop, slideBottom] = inkOf(slide);
-    EXPECT_NEAR(top, slideTop, 0.7) << caption;
-    EXPECT_NEAR(bottom, slideBottom, 0.7) << caption;
+    const QRectF ink = inkOf(seen), onSlide = inkOf(slide);
+    EXPECT_NEAR(ink.top(), onSlide.top(), 0.7) << caption;
+    EXPECT_NEAR(ink.bottom(), onSlide.bottom(), 0.7) << caption;
+    EXPECT_NEAR(ink.right(), onSlide.right(), 0.7) << caption;
   }
 }
 
