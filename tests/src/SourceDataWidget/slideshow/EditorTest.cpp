@@ -106,6 +106,22 @@ TEST_F(SlideshowEditor, MovesSlidesWithoutShorteningTheMusic) {
   EXPECT_EQ(Rows(), "b4/2*");
 }
 
+TEST_F(SlideshowEditor, AlwaysHasASlideChosen) {
+  auto* list = Find<QListWidget>("lstImages");
+  const QPoint second = list->visualItemRect(list->item(1)).center();
+  QTest::mousePress(list->viewport(), Qt::LeftButton, {}, second);
+  const QPoint outside(-50, second.y() + 1);
+  QMouseEvent drag(QEvent::MouseMove, outside, list->viewport()->mapToGlobal(outside), Qt::NoButton,
+                   Qt::LeftButton, {});
+  QApplication::sendEvent(list->viewport(), &drag);
+  QTest::mouseRelease(list->viewport(), Qt::LeftButton, {}, outside);
+  EXPECT_EQ(Rows(), "a4/2 b4/2* c4/2");
+  QTest::mouseClick(list->viewport(), Qt::LeftButton, Qt::ControlModifier, second);
+  EXPECT_EQ(Rows(), "a4/2 b4/2* c4/2");
+  Spin("sbDuration", 7);
+  EXPECT_EQ(Rows(), "a4/2 b7/2* c4/2");
+}
+
 TEST_F(SlideshowEditor, KeepsTransitionsWithinTheirSlidesAndTheMusicAsLongAsAll) {
   OpenWithMusic("5 17 1");
   Spin("sbTrDuration", 6);
