@@ -86,34 +86,28 @@ void CEditorPreview::Stop() {
   EnableStop(m_ui.btnStop, false, m_ui.btnPlay);
 }
 
-void CEditorPreview::MoveTo(double fraction) {
-  const int value = static_cast<int>(m_ui.trimBar->maximum() * fraction);
-  m_ui.trimBar->setSliderPosition(value);
-  m_seeker.RequestSeek(value);
-}
-
 void CEditorPreview::PlayClip() {
-  MoveTo(m_ui.trimBar->GetTrimStartPercent());
+  if (!m_film) return;
+  MoveTo(m_film->GetTrimStartPoint());
   Play(true);
   m_playsClip = true;
 }
 
 void CEditorPreview::EndClip() {
   Play(false);
-  MoveTo(m_ui.trimBar->GetTrimStartPercent());
+  MoveTo(m_film->GetTrimStartPoint());
 }
 
 void CEditorPreview::Refresh() {
-  const VRZVideoTrimBar* bar = m_ui.trimBar;
-  m_ui.lblPlayerTime->setText(PreciseTimeText(m_seeker.Follow(), m_original->GetDuration()));
+  const CBaseTime position = m_seeker.Follow();
+  m_ui.lblPlayerTime->setText(PreciseTimeText(position, m_original->GetDuration()));
   m_ui.btnPlayTrim->setEnabled(
       m_film && (m_film->GetTrimStartPoint() != 0 || m_film->GetTrimEndPoint() != m_film->GetDuration()));
   ShowEdits();
-  if (m_seeker.IsSeekPending() || bar->isSliderDown()) return;  // the player is still on its way
+  if (m_seeker.IsSeekPending() || m_ui.trimBar->isSliderDown()) return;  // the player is still on its way
 
   const bool ended = m_seeker.HasEnded();
-  if (m_playsClip &&
-      (ended || bar->sliderPosition() >= static_cast<int>(bar->maximum() * bar->GetTrimEndPercent())))
+  if (m_playsClip && (ended || position >= m_film->GetTrimEndPoint()))
     EndClip();
   else if (ended)
     Stop();

@@ -21,9 +21,10 @@ class CEditorPreview final : public QObject {
   bool CanPlay() const;
   void Start();  // from the beginning
 
-  void MoveTo(double fraction);  // of the film: the play position, and soon the picture
-  void ShowEdits();              // at once, also while it doesn't play
-  void Refresh();                // the dialog's poll
+  CBaseTime GetPosition() const { return m_seeker.GetPosition(); }
+  void MoveTo(const CBaseTime& time) { m_seeker.SeekTo(time); }
+  void ShowEdits();  // at once, also while it doesn't play
+  void Refresh();    // the dialog's poll
 
  private:
   void HandOverResultView();

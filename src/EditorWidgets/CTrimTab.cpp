@@ -31,16 +31,15 @@ void ShowTime(QLineEdit* field, const CBaseTime& time) {
 
 }  // namespace
 
-CTrimTab::CTrimTab(Ui_VRZVideoEditorDlg& form) : CEditorTab(form) {
+CTrimTab::CTrimTab(Ui_VRZVideoEditorDlg& form, const std::function<CBaseTime()>& playPosition)
+    : CEditorTab(form) {
   VRZVideoTrimBar* bar = form.trimBar;
   OnEdit(bar, &VRZVideoTrimBar::signal_HandleReleased, [this, bar](CRZVideoItem& film, bool left) {
     const double fraction = left ? bar->GetTrimStartPercent() : SnapToEnd(bar->GetTrimEndPercent());
     Set(film, left ? e_Start : e_End, TimeAt(film, fraction));
   });
-  const auto controls = [this, bar](Point point, QAbstractButton* setPlayed, QAbstractButton* setTyped) {
-    OnClick(setPlayed, [=, this](CRZVideoItem& film) {
-      Set(film, point, TimeAt(film, static_cast<double>(bar->sliderPosition()) / bar->maximum()));
-    });
+  const auto controls = [&](Point point, QAbstractButton* setPlayed, QAbstractButton* setTyped) {
+    OnClick(setPlayed, [=, this](CRZVideoItem& film) { Set(film, point, playPosition()); });
     new CTimeTyping(Field(point));
     connect(Field(point), &QLineEdit::editingFinished, this, [=, this] { TakeTyped(point); });
     connect(setTyped, &QAbstractButton::clicked, this, [=, this] {
@@ -78,7 +77,7 @@ void CTrimTab::TakeTyped(Point point) {
     // The text shows whole milliseconds only: as long as it is the same, so is the point.
     if (!Read(field).isValid() || field->text() == PreciseTimeText(get())) return;
     Set(film, point, Read(field).msecsSinceStartOfDay() / 1000.0);
-    emit signal_PointTyped(FractionOf(film, get()));
+    emit signal_PointTyped(get());
   });
 }
 

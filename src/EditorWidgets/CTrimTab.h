@@ -9,10 +9,10 @@ class CTrimTab final : public CEditorTab {
   Q_OBJECT
 
  public:
-  explicit CTrimTab(Ui_VRZVideoEditorDlg& form);
+  CTrimTab(Ui_VRZVideoEditorDlg& form, const std::function<CBaseTime()>& playPosition);
 
  signals:
-  void signal_PointTyped(double fraction);  // of the film: the user wants to see what is there
+  void signal_PointTyped(CBaseTime time);  // the user wants to see what is there
 
  private:
   enum Point : bool { e_Start, e_End };

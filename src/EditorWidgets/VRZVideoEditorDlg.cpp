@@ -27,7 +27,7 @@ VRZVideoEditorDlg::VRZVideoEditorDlg(QWidget* parent, Qt::WindowFlags flags)
   });
   connect(&m_poll, &QTimer::timeout, this, &VRZVideoEditorDlg::slot_videoEdtUpdataTimer);
 
-  auto* trim = new CTrimTab(*m_ui);
+  auto* trim = new CTrimTab(*m_ui, [this] { return m_preview->GetPosition(); });
   connect(trim, &CTrimTab::signal_PointTyped, m_preview.get(), &CEditorPreview::MoveTo);
   m_tabs.emplace_back(trim);
   m_tabs.emplace_back(new CCropTab(*m_ui));

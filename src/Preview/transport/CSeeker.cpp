@@ -36,11 +36,11 @@ CSeeker::CSeeker(QAbstractSlider* slider, Geometry geometry, Player player, Drag
   m_delay.setSingleShot(true);
   m_delay.setInterval(100ms);
   slider->installEventFilter(this);
-  connect(&m_delay, &QTimer::timeout, this, [this] { SeekTo(m_pendingValue); });
+  connect(&m_delay, &QTimer::timeout, this, [this] { SeekIfWorth(m_pendingValue); });
   connect(slider, &QAbstractSlider::sliderMoved, this, &CSeeker::RequestSeek);
   connect(slider, &QAbstractSlider::valueChanged, this, [this](int value) {
     CancelSeek();  // or the place that a drag passed would win over the one where it ended
-    SeekTo(value);
+    SeekIfWorth(value);
   });
 }
 
@@ -58,19 +58,23 @@ bool CSeeker::IsWorthSeeking(int value) const {
 }
 
 void CSeeker::RequestSeek(int value) {
-  if (m_dragging == e_SeekAtOnce) return SeekTo(value);
+  if (m_dragging == e_SeekAtOnce) return SeekIfWorth(value);
   m_pendingValue = value;
   if (!IsSeekPending() && IsWorthSeeking(value)) m_delay.start();
 }
 
-void CSeeker::SeekTo(int value) {
+void CSeeker::SeekIfWorth(int value) {
   emit signal_AboutToSeek();
-  if (!IsWorthSeeking(value)) return;
+  if (IsWorthSeeking(value)) SeekTo(GetTimeAt(value));
+}
+
+void CSeeker::SeekTo(const CBaseTime& time) {
+  CancelSeek();
+  if (!m_player.canSeek()) return;
   const bool playing = m_player.state() == e_RunPlaying;
-  const CBaseTime target = GetTimeAt(value);
   m_last->setSeekedState(m_dragging == e_SeekThrottled);
-  m_last->setSeekOperationTime(target);
-  m_player.seek(static_cast<unsigned>(target.ToMillisecond()));
+  m_last->setSeekOperationTime(time);
+  m_player.seek(static_cast<unsigned>(time.ToMillisecond()));
   if (playing) m_player.play();
   emit signal_Seeked();
 }

@@ -43,7 +43,7 @@ class CSeeker final : public QObject {
   // It has played to its end. Not while the user holds the handle there, or looks at the last picture.
   bool HasEnded() const;
 
-  void RequestSeek(int value);  // as if the handle were dragged there
+  void SeekTo(const CBaseTime& time);  // of the source: exactly there, however near it is
   bool IsSeekPending() const { return m_delay.isActive(); }
   void CancelSeek() { m_delay.stop(); }
 
@@ -78,7 +78,8 @@ class CSeeker final : public QObject {
   CBaseTime GetStart() const { return m_span ? m_span->start : 0; }
   CBaseTime GetTimeAt(int value) const;  // in the source
   bool IsWorthSeeking(int value) const;
-  void SeekTo(int value);
+  void RequestSeek(int value);
+  void SeekIfWorth(int value);
 
   QAbstractSlider* const m_slider;
   const Geometry m_geometry;

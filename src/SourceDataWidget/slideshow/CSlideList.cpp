@@ -19,7 +19,7 @@ CSlideList::CSlideList(const Ui_VRZSlideShowEditDlg& form) : m_form(form) {
 
 void CSlideList::SetSlideshow(CRZPicGroupItem* slideshow) {
   QListWidget* list = m_form.lstImages;
-  list->setCurrentRow(-1, QItemSelectionModel::Clear);
+  ChooseNone();
   list->clear();
   m_slideshow = slideshow;
   if (!slideshow) return;
@@ -40,7 +40,15 @@ int CSlideList::GetChosenRow() const {
   return m_form.lstImages->row(m_form.lstImages->selectedItems().value(0));
 }
 
+void CSlideList::ChooseNone() {
+  m_form.lstImages->setCurrentRow(-1, QItemSelectionModel::NoUpdate);
+  m_form.lstImages->clearSelection();
+}
+
 void CSlideList::SelectionChanged() {
+  // Only we choose none: a slide that is dragged out of the list, or clicked with Ctrl, stays chosen.
+  if (QListWidgetItem* current = m_form.lstImages->currentItem(); current && GetChosenRow() < 0)
+    return current->setSelected(true);
   const int row = GetChosenRow(), count = m_form.lstImages->count();
   m_form.btnMoveUp->setEnabled(row > 0);
   m_form.btnMoveDown->setEnabled(row >= 0 && row < count - 1);
@@ -53,7 +61,7 @@ void CSlideList::Move(int step) {
   QListWidget* list = m_form.lstImages;
   const int row = GetChosenRow(), to = row + step;
   if (!m_slideshow->MovePicItem(row, to)) return;
-  list->setCurrentRow(-1, QItemSelectionModel::Clear);  // or a neighbour would be chosen meanwhile
+  ChooseNone();  // or a neighbour would be chosen meanwhile
   list->insertItem(to, list->takeItem(row));
   list->setCurrentRow(to);
 }
@@ -62,7 +70,7 @@ void CSlideList::Remove() {
   QListWidget* list = m_form.lstImages;
   const int row = GetChosenRow();
   if (row < 0 || list->count() == 1) return;
-  list->setCurrentRow(-1, QItemSelectionModel::Clear);
+  ChooseNone();
   delete list->takeItem(row);
   m_slideshow->RemovePicItem(row);
   list->setCurrentRow(std::min(row, list->count() - 1));

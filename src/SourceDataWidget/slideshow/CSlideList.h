@@ -25,6 +25,7 @@ class CSlideList final : public QObject {
 
  private:
   int GetChosenRow() const;  // -1: none
+  void ChooseNone();
   void SelectionChanged();
   void Move(int step);
   void Remove();

@@ -31,11 +31,12 @@ VRZPicEditWidget::VRZPicEditWidget(QWidget* parent) : QGraphicsView(parent) {
 
 void VRZPicEditWidget::SetPicItem(CRZPicItem* picture) {
   m_picItem = picture;
-  m_bgItem = nullptr;
+  m_slide = m_bgItem = nullptr;
   m_textItem = nullptr;
   scene()->clear();
   if (!picture) return;
-  scene()->addItem(m_bgItem = new VRZMenuBGItem);
+  scene()->addItem(m_slide = new VRZMenuBGItem);
+  m_bgItem = new VRZMenuBGItem(m_slide);
   m_bgItem->SetBGPicImageData(picture->drawPicImageData());
   updatePicShow();
 }
@@ -52,8 +53,9 @@ void VRZPicEditWidget::FitSlide() {
   setSceneRect(rect());
   if (!m_picItem || m_picItem->GetBGRect().isEmpty()) return;
   const QSize slide = m_picItem->GetBGRect().size();
-  m_bgItem->setPos(FitIntoBox(slide, size()).topLeft());
-  m_bgItem->setScale(std::min(double(width()) / slide.width(), double(height()) / slide.height()));
+  m_slide->setRectF(m_picItem->GetBGRect());
+  m_slide->setPos(FitIntoBox(slide, size()).topLeft());
+  m_slide->setScale(std::min(double(width()) / slide.width(), double(height()) / slide.height()));
 }
 
 void VRZPicEditWidget::resizeEvent(QResizeEvent* event) {
@@ -68,7 +70,7 @@ void VRZPicEditWidget::updateTextShow() {
     return;
   }
   if (!m_textItem) {
-    m_textItem = new VRZSimplePicEditItem(m_bgItem);
+    m_textItem = new VRZSimplePicEditItem(m_slide);  // on a narrow picture it goes on beside it
     connect(m_textItem, &VRZSimplePicEditItem::signal_text_moved, this, &VRZPicEditWidget::slot_text_moved);
   }
   QFont font(m_picItem->GetTextWatermarkFaceName());

@@ -30,6 +30,7 @@ class VRZPicEditWidget final : public QGraphicsView {
   void FitSlide();
 
   CRZPicItem* m_picItem = nullptr;
-  VRZMenuBGItem* m_bgItem = nullptr;  // the scene's; it counts in pixels of the slide
+  VRZMenuBGItem* m_slide = nullptr;  // the scene's; all on it counts in its pixels
+  VRZMenuBGItem* m_bgItem = nullptr;
   VRZSimplePicEditItem* m_textItem = nullptr;
 };

@@ -112,7 +112,7 @@ TEST_F(VideoEditor, LetsALaterChoiceReplaceWhatIsStillBeingTyped) {
   for (const auto& [field, button, position] :
        {std::tuple("edtTrimStart", "btnTrimStart", 2000), std::tuple("edtTrimEnd", "btnTrimEnd", 8000)}) {
     begin(field, " ");
-    bar->setSliderPosition(position);
+    bar->setValue(position);
     editor.Click(button);
   }
   begin("edtCropLeftShow", "5");
@@ -166,6 +166,23 @@ TEST_F(VideoEditor, TrimsAtItsHandlesAndPlaysWhatStays) {
   EXPECT_TRUE(play->isChecked());
   EXPECT_TRUE(Eventually([&] { return !play->isChecked(); }));
   EXPECT_TRUE(Eventually([&] { return std::abs(int(editor.Original()->GetIPlayerCurTime()) - 600) < 5; }));
+}
+
+// A step of the trim bar is 0.7 s of it, and the handle of the play position hides more than a minute.
+TEST_F(VideoEditor, FindsEveryMomentOfALongFilm) {
+  editor.Open(Add(Clip(
+      "opera.mp4", "-f lavfi -i color=s=64x36:r=5:d=7200 -c:v libx264 -preset ultrafast -pix_fmt yuv420p")));
+  editor.Type("edtTrimStart", "00:10:00.000");
+  editor.Type("edtTrimStart", "00:10:05.400");
+  EXPECT_EQ(editor.Original()->GetIPlayerCurTime(), 605400u);
+  editor.Click("btnTrimEnd");
+  EXPECT_EQ(editor.Edits().trimEnd, 605.4);
+
+  editor.Type("edtTrimEnd", "00:20:00.000");
+  bar->setValue(833);  // a little before the clip
+  ASSERT_TRUE(Eventually([&] { return editor.Find("btnPlayTrim")->isEnabled(); }));
+  editor.Click("btnPlayTrim");
+  EXPECT_GE(editor.Original()->GetIPlayerCurTime(), 605400u);
 }
 
 TEST_F(VideoEditor, ShowsTheCropThatTheFilmAccepted) {

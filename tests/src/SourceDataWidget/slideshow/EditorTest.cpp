@@ -106,6 +106,22 @@ TEST_F(SlideshowEditor, MovesSlidesWithoutShorteningTheMusic) {
   EXPECT_EQ(Rows(), "b4/2*");
 }
 
+TEST_F(SlideshowEditor, AlwaysHasASlideChosen) {
+  auto* list = Find<QListWidget>("lstImages");
+  const QPoint second = list->visualItemRect(list->item(1)).center();
+  QTest::mousePress(list->viewport(), Qt::LeftButton, {}, second);
+  const QPoint outside(-50, second.y() + 1);
+  QMouseEvent drag(QEvent::MouseMove, outside, list->viewport()->mapToGlobal(outside), Qt::NoButton,
+                   Qt::LeftButton, {});
+  QApplication::sendEvent(list->viewport(), &drag);
+  QTest::mouseRelease(list->viewport(), Qt::LeftButton, {}, outside);
+  EXPECT_EQ(Rows(), "a4/2 b4/2* c4/2");
+  QTest::mouseClick(list->viewport(), Qt::LeftButton, Qt::ControlModifier, second);
+  EXPECT_EQ(Rows(), "a4/2 b4/2* c4/2");
+  Spin("sbDuration", 7);
+  EXPECT_EQ(Rows(), "a4/2 b7/2* c4/2");
+}
+
 TEST_F(SlideshowEditor, KeepsTransitionsWithinTheirSlidesAndTheMusicAsLongAsAll) {
   OpenWithMusic("5 17 1");
   Spin("sbTrDuration", 6);
@@ -253,23 +269,20 @@ TEST_F(SlideshowEditor, TellsOfMusicThatItCannotPlay) {
   EXPECT_EQ(Trim(), std::pair(0., 5.));
 }
 
-// Letters that a face lacks come from another one, with other lines.
+// Letters that a face lacks come from another one, with other lines. A long line goes on beside its picture.
 TEST_F(SlideshowEditor, ShowsACaptionWhereTheSlideHasIt) {
-  project.Run("import " + Photo("plain", "color"));
+  project.Run("import " + Photo("plain", "color", true));
   Open();
   Choose(3);
   ChooseTransition(e_NoTransition);
-  const auto inkOf = [](const QImage& picture) {  // its first and its last row, in percent of the height
-    std::pair<double, double> rows{100, 0};
+  const auto inkOf = [](const QImage& picture) {  // in percent of the picture
+    QRect ink;
     for (int y = 0; y < picture.height(); ++y)
       for (int x = 0; x < picture.width(); ++x)
-        if (qGray(picture.pixel(x, y)) > 128) {
-          const double row = 100. * y / picture.height();
-          rows = {std::min(rows.first, row), std::max(rows.second, row)};
-        }
-    return rows;
+        if (qGray(picture.pixel(x, y)) > 128) ink |= QRect(x, y, 1, 1);
+    return QTransform::fromScale(100. / picture.width(), 100. / picture.height()).mapRect(QRectF(ink));
   };
-  for (const char* caption : {"Summer", "夏天", "夏天\nSummer\n\n夏天"}) {
+  for (const char* caption : {"Summer", "夏天", "夏天\nSummer\n\n夏天", "Summer holidays"}) {
     Type(caption);
     Find<QComboBox>("cbxSize")->setCurrentText("72");
     Find<QComboBox>("cbxColor")->setCurrentText("White");
@@ -280,10 +293,10 @@ TEST_F(SlideshowEditor, ShowsACaptionWhereTheSlideHasIt) {
     QPainter painter(&seen);
     QGraphicsScene* scene = Find<VRZPicEditWidget>("frmPicEditor")->scene();
     scene->render(&painter, seen.rect(), scene->items().back()->sceneBoundingRect());
-    const auto [top, bottom] = inkOf(seen);
-    const auto [slideTop, slideBottom] = inkOf(slide);
-    EXPECT_NEAR(top, slideTop, 0.7) << caption;
-    EXPECT_NEAR(bottom, slideBottom, 0.7) << caption;
+    const QRectF ink = inkOf(seen), onSlide = inkOf(slide);
+    EXPECT_NEAR(ink.top(), onSlide.top(), 0.7) << caption;
+    EXPECT_NEAR(ink.bottom(), onSlide.bottom(), 0.7) << caption;
+    EXPECT_NEAR(ink.right(), onSlide.right(), 0.7) << caption;
   }
 }
 
