@@ -51,12 +51,12 @@ bool HasSteadyClock(CInput& input, int64_t origin) {
          }) == clock.end();
 }
 
-Measured Measure(CInput& input, int64_t origin) {
+Measured Measure(CInput& input, int64_t origin, int64_t from) {
   const bool runningClock = input->iformat->flags & AVFMT_TS_DISCONT;
   Measured measured;
   measured.ends.resize(input->nb_streams);
   std::vector<int64_t> ends(input->nb_streams), lasts(input->nb_streams, INT64_MIN / 2);
-  int64_t last = 0, shift = 0, nextPlace = INT64_MIN;
+  int64_t last = from, shift = 0, nextPlace = INT64_MIN;
   const AVOwned<AVPacket> packet = Take(av_packet_alloc());
   for (; av_read_frame(input.get(), packet.get()) >= 0; av_packet_unref(packet.get())) {
     const auto index = static_cast<size_t>(packet->stream_index);

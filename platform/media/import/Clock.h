@@ -13,7 +13,7 @@ struct Measured {
   std::vector<Place> places;  // only where the clock starts anew
 };
 
-// Reads from where the file stands to its end.
-Measured Measure(CInput& input, int64_t origin);
+// Reads from where the file stands, which is about that time in ticks, to its end.
+Measured Measure(CInput& input, int64_t origin, int64_t from = 0);
 
 }  // namespace AVBased

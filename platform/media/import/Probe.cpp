@@ -129,7 +129,7 @@ Measured MeasureTail(CInput& input, const FilmInfo& film, double told) {
     stamp = std::min(stamp, avformat_index_get_entry(stream, present - 1)->timestamp);
   if (tail > 0 && av_seek_frame(input.get(), stream->index, stamp, AVSEEK_FLAG_BACKWARD) < 0)
     return {std::vector<double>(input->nb_streams), {}};
-  return Measure(input, film.origin);
+  return Measure(input, film.origin, std::max<int64_t>(tail, 0));
 }
 
 // Of a film whose header promises more than its streams hold: is the file too short, or the header wrong?

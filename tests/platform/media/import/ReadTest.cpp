@@ -170,6 +170,13 @@ TEST(FFImporter, WhatIsWholeIsSoWhateverItsHeaderTells) {
   for (const uint32_t count : {0u, 100'000u}) EXPECT_FALSE(isIncomplete(change(film, "strh", frames, count)));
 }
 
+TEST(FFImporter, AnOggFilmLastsToItsEnd) {
+  const Owned<IAVSource> source =
+      OpenSource(MakeClip("whole.ogv", "-f lavfi -i testsrc2=s=160x120:r=5:d=15 -c:v libtheora"));
+  EXPECT_EQ(source->GetDuration(), 15000);
+  EXPECT_EQ(ReadAll(source.get()).lastEnd, 15000);
+}
+
 TEST(FFImporter, RefusesWhatIsNoFilmOrLeadsElsewhere) {
   const std::string folder = std::filesystem::path(MakeClip("a.wav", sound)).parent_path();
   std::string diary;
