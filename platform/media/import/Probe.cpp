@@ -138,9 +138,10 @@ bool IsCutOff(CInput& input, const Measured& measured, double told) {
   if (av_match_name("avi", input->iformat->name)) return false;  // tells wrong lengths, but true sizes
   if (!av_match_name("mov", input->iformat->name)) return true;
   // These list every packet, and those written in fragments claim any length.
-  return std::any_of(input->streams, input->streams + input->nb_streams, [&](AVStream* stream) {
-    return CountPresent(input, stream) < avformat_index_get_entries_count(stream);
-  });
+  return measured.blank ||
+         std::any_of(input->streams, input->streams + input->nb_streams, [&](AVStream* stream) {
+           return CountPresent(input, stream) < avformat_index_get_entries_count(stream);
+         });
 }
 
 Measured MeasureWhole(const FilmInfo& film, unsigned streams) {

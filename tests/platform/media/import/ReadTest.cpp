@@ -128,10 +128,13 @@ TEST(FFImporter, DeliversTheKindThatIsAskedFor) {
 
 TEST(FFImporter, CutOffFilmsLastAsLongAsWhatIsLeftAndSaySo) {
   const std::string arguments = "-f lavfi -i testsrc2=s=160x120:r=25:d=8 -c:v libx264 ";
-  for (const char* name : {"whole.mp4", "whole.mkv", "whole.flv", "whole.mxf", "whole.avi", "whole.wmv"}) {
+  for (const std::string name :
+       {"whole.mp4", "whole.mov", "whole.mkv", "whole.flv", "whole.mxf", "whole.avi", "whole.wmv"}) {
+    const bool roomWasMade = name == "whole.mov";
     const std::string whole =
-        MakeClip(name, arguments + (name[6] == 'm' && name[7] == 'p' ? "-movflags faststart" : ""));
-    const std::string cut = Copy(whole, std::string("cut-") + name, std::filesystem::file_size(whole) / 2);
+        MakeClip(name, arguments + (roomWasMade || name == "whole.mp4" ? "-movflags faststart" : ""));
+    const std::string cut = Copy(whole, "cut-" + name, std::filesystem::file_size(whole) / 2);
+    if (roomWasMade) std::filesystem::resize_file(cut, std::filesystem::file_size(whole));
     const Owned<IAVSource> source = OpenSource(cut);
     const Contents contents = ReadAll(source.get());
     EXPECT_GT(contents.pictures, 50) << name;
