@@ -249,6 +249,7 @@ std::shared_ptr<const FilmInfo> Probe(const std::string& path) {
   film->state = GetFileState(path);
   film->scrambled = IsScrambled(path);
   CInput input(path, true);
+  if (IsEncryptedBroadcast(input)) Throw(e_MissingStream, path + " is encrypted");
   film->format = input->iformat->name;
   film->selfDescribing = av_match_name("mov", film->format) || av_match_name("matroska", film->format);
   // A start just below 0 is a sound decoder's run-up, except on the running clock of broadcasts.

@@ -217,9 +217,18 @@ TEST(FFImporter, KnowsASongBehindALargeCoverPicture) {
 }
 
 TEST(FFImporter, RefusesEncryptedFilmsWithThatReason) {
-  const std::string key(32, '7');
+  const std::string key(32, '7'), clear = MakeClip("clear.ts", picture + "-c:v mpeg2video");
+  std::string broadcast(std::filesystem::file_size(clear), '\0');
+  std::ifstream(clear, std::ios::binary)
+      .read(broadcast.data(), static_cast<std::streamsize>(broadcast.size()));
+  constexpr size_t packet = 188;
+  for (size_t i = 0; i < broadcast.size(); i += packet)
+    if ((broadcast[i + 1] & 0x1F) == 1) broadcast[i + 3] |= '\x80';
+  const std::string locked = std::filesystem::path(clear).parent_path() / "locked.ts";
+  std::ofstream(locked, std::ios::binary) << broadcast;
   for (const std::string& path :
-       {MakeClip("sold.mp4", picture + sound + "-c:v libx264 -c:a aac -encryption_scheme cenc-aes-ctr" +
+       {locked,
+        MakeClip("sold.mp4", picture + sound + "-c:v libx264 -c:a aac -encryption_scheme cenc-aes-ctr" +
                                  " -encryption_key " + key + " -encryption_kid " + key),
         MakeClip("sold.webm", picture + "-c:v libvpx -metadata:s:v:0 enc_key_id=" + key)}) {
     GetKavroException()->Clear();
