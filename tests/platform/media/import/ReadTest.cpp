@@ -148,6 +148,17 @@ TEST(FFImporter, CutOffFilmsLastAsLongAsWhatIsLeftAndSaySo) {
   }
 }
 
+TEST(FFImporter, SaysThatARecordingWasNeverFinished) {
+  const std::string whole =
+      MakeClip("phone-2.mp4", picture + "-c:v libx264");  // ends with its list of pictures
+  for (const auto& [name, bytes, reason] :
+       {std::tuple("cut-phone.mp4", std::filesystem::file_size(whole) / 2, "never finished"),
+        std::tuple("nothing.mp3", std::uintmax_t{0}, "empty")}) {
+    EXPECT_FALSE(Manager()->CreateImporterByFile(Copy(whole, name, bytes).c_str()));
+    EXPECT_THAT(GetKavroException()->GetExceptionMsg(), testing::HasSubstr(reason));
+  }
+}
+
 TEST(FFImporter, WhatIsWholeIsSoWhateverItsHeaderTells) {
   const auto isIncomplete = [](const std::string& path) {
     const Owned<IAVImporter> importer(Manager()->CreateImporterByFile(path.c_str()));
