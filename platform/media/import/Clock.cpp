@@ -107,6 +107,8 @@ Measured Measure(CInput& input, int64_t origin, int64_t from) {
       nextPlace = time + placeStep;
     }
   }
+  // A stick that was pulled out is no end of the film.
+  if (const int error = input->pb->error; error < 0 && error != AVERROR_EOF) ThrowAV(input->url, error);
   for (size_t i = 0; i < ends.size(); ++i) measured.ends[i] = double(ends[i]) / ticksPerSecond;
   if (shift == 0) measured.places.clear();
   return measured;

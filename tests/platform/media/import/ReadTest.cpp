@@ -1,8 +1,26 @@
+#include <sys/syscall.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <cerrno>
 #include <fstream>
 
 #include "Clips.h"
 
 using namespace AVBased;
+
+namespace {
+
+std::atomic<off_t> readable = -1;  // so many bytes of each file; -1: all
+
+}  // namespace
+
+// Takes the place of the system's for the whole program.
+extern "C" __attribute__((visibility("default"))) ssize_t read(int file, void* data, size_t count) {
+  if (readable < 0 || ::lseek(file, 0, SEEK_CUR) < readable) return ::syscall(SYS_read, file, data, count);
+  errno = EIO;
+  return -1;
+}
 
 namespace {
 
@@ -146,6 +164,15 @@ TEST(FFImporter, CutOffFilmsLastAsLongAsWhatIsLeftAndSaySo) {
       EXPECT_EQ(more->GetText("is_incomplete") != nullptr, path == cut) << path;
     }
   }
+}
+
+TEST(FFImporter, AFileThatCannotBeReadToItsEndIsNoShorterFilm) {
+  const std::string song = MakeClip("pulled.mp3", "-f lavfi -i anoisesrc=d=8 -b:a 320k -write_xing 0");
+  readable = 150'000;
+  EXPECT_FALSE(Manager()->CreateImporterByFile(song.c_str()));
+  readable = -1;
+  EXPECT_THAT(GetKavroException()->GetExceptionMsg(), testing::HasSubstr("Input/output error"));
+  EXPECT_NEAR(OpenSource(song)->GetDuration(), 8000, 100);
 }
 
 TEST(FFImporter, SaysThatARecordingWasNeverFinished) {
