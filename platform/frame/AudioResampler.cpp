@@ -123,6 +123,12 @@ class CAudioResampler final : public IAudioResampler {
     const int done = swr_alloc_set_opts2(&made, &to, format_, static_cast<int>(result_.GetSampleRate()),
                                          &from, format, static_cast<int>(input.rate), 0, nullptr);
     resampler_.reset(made);
+    // No speakers are known for some numbers of tracks, as recorders write them: the first two are played.
+    static constexpr int firstTwo[] = {0, 1};
+    if (done == 0 && from.order == AV_CHANNEL_ORDER_UNSPEC) {
+      av_opt_set_int(made, "used_channel_count", std::size(firstTwo), 0);
+      swr_set_channel_mapping(made, firstTwo);
+    }
     // Channels that are mixed into one must not add up to more than it holds.
     if (done < 0 || av_opt_set_double(made, "rematrix_maxval", 1, 0) < 0 || swr_init(made) < 0) {
       resampler_.reset();

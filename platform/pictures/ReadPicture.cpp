@@ -2,6 +2,7 @@
 
 #include <QBuffer>
 #include <QColorSpace>
+#include <QDataStream>
 #include <QFile>
 #include <QImageReader>
 
@@ -33,6 +34,28 @@ QImage Read(Reader& reader, QSize size) {
                                        : picture;
 }
 
+// Cameras' raw files are a kind of TIFF. They begin with a small copy for lists, which Qt takes for the
+// picture.
+bool BeginsWithSmallCopy(const QString& path) {
+  constexpr quint16 kindOfPicture = 254, smallCopy = 1;
+  QFile file(path);
+  if (!file.open(QIODevice::ReadOnly)) return false;
+  QDataStream tags(&file);
+  tags.setByteOrder(file.peek(1) == "I" ? QDataStream::LittleEndian : QDataStream::BigEndian);
+  quint32 first = 0;
+  tags.skipRawData(4);
+  tags >> first;
+  file.seek(first);
+  quint16 count = 0;
+  tags >> count;
+  for (quint16 id, type; count > 0 && !tags.atEnd(); --count) {
+    quint32 values, value;
+    tags >> id >> type >> values >> value;
+    if (id == kindOfPicture) return value & smallCopy;
+  }
+  return false;
+}
+
 // Where these break off, Qt leaves the rest grey or black and says nothing. Then the picture depends on what
 // follows its file; where merely the end mark is missing, it does not.
 bool IsCutOff(const QString& path, const QByteArray& format, QSize size, const QImage& picture) {
@@ -61,6 +84,8 @@ QSize GetPictureSize(const QString& path) {
 QImage ReadPicture(const QString& path, QSize size) {
   Reader reader(path);
   const QByteArray format = reader.format();
+  if (format == "tiff" && BeginsWithSmallCopy(path))
+    Throw(e_General, path.toStdString() + " is a camera's raw file, of which only a small copy can be read");
   QImage picture = Read(reader, size);
   if (picture.isNull()) Throw(e_General, path.toStdString() + ": " + reader.errorString().toStdString());
   if (IsCutOff(path, format, size, picture))

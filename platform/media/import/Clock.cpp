@@ -21,6 +21,18 @@ int64_t TimeOf(const AVPacket* packet, const AVStream* stream, int64_t origin) {
   return FilmTime(packet->dts != AV_NOPTS_VALUE ? packet->dts : packet->pts, stream->time_base, origin);
 }
 
+bool IsBlank(const AVPacket* packet) {
+  return packet->size > 0 &&
+         std::all_of(packet->data, packet->data + packet->size, [](uint8_t byte) { return byte == 0; });
+}
+
+// Sound and pictures that are stored as they are, or nearly, are blank where they are silent or black.
+bool MayBeBlank(const AVStream* stream) {
+  const AVCodecID codec = stream->codecpar->codec_id;
+  const AVCodecDescriptor* descriptor = avcodec_descriptor_get(codec);
+  return !descriptor || !(descriptor->props & AV_CODEC_PROP_LOSSY) || av_get_bits_per_sample(codec) > 0;
+}
+
 // Of the first packet at or behind a byte of the file.
 int64_t ClockAt(CInput& input, int64_t position, int64_t origin) {
   if (av_seek_frame(input.get(), -1, position, AVSEEK_FLAG_BYTE) < 0) return AV_NOPTS_VALUE;
@@ -51,17 +63,21 @@ bool HasSteadyClock(CInput& input, int64_t origin) {
          }) == clock.end();
 }
 
-Measured Measure(CInput& input, int64_t origin) {
+Measured Measure(CInput& input, int64_t origin, int64_t from) {
   const bool runningClock = input->iformat->flags & AVFMT_TS_DISCONT;
   Measured measured;
   measured.ends.resize(input->nb_streams);
   std::vector<int64_t> ends(input->nb_streams), lasts(input->nb_streams, INT64_MIN / 2);
-  int64_t last = 0, shift = 0, nextPlace = INT64_MIN;
+  int64_t last = from, shift = 0, nextPlace = INT64_MIN;
   const AVOwned<AVPacket> packet = Take(av_packet_alloc());
   for (; av_read_frame(input.get(), packet.get()) >= 0; av_packet_unref(packet.get())) {
     const auto index = static_cast<size_t>(packet->stream_index);
     const AVStream* stream = input->streams[index];
     if (index >= ends.size() || packet->flags & AV_PKT_FLAG_DISCARD) continue;
+    if (IsBlank(packet.get()) && (measured.blank || !MayBeBlank(stream))) {
+      measured.blank = true;
+      continue;
+    }
     int64_t length = FilmTime(packet->duration, stream->time_base, 0);
     if (!HasFrames(stream)) {
       ends[index] =
@@ -91,6 +107,8 @@ Measured Measure(CInput& input, int64_t origin) {
       nextPlace = time + placeStep;
     }
   }
+  // A stick that was pulled out is no end of the film.
+  if (const int error = input->pb->error; error < 0 && error != AVERROR_EOF) ThrowAV(input->url, error);
   for (size_t i = 0; i < ends.size(); ++i) measured.ends[i] = double(ends[i]) / ticksPerSecond;
   if (shift == 0) measured.places.clear();
   return measured;

@@ -69,6 +69,7 @@ CInput::CInput(const std::string& path, bool analyse) : path_(path) {
   struct stat status {};
   if (::stat(path.c_str(), &status) != 0) ThrowAV(path, AVERROR(errno));
   if (!S_ISREG(status.st_mode)) Throw(e_FileOperation, path + " is not a file");
+  if (status.st_size == 0) Throw(e_MissingStream, path + " is empty");
   AVIOContext* file = nullptr;
   int error = avio_open2(&file, ("file:" + path).c_str(), AVIO_FLAG_READ, nullptr, nullptr);
   if (error < 0) ThrowAV(path, error);
@@ -80,6 +81,7 @@ CInput::CInput(const std::string& path, bool analyse) : path_(path) {
   context->io_open = RefuseToOpen;
   context->protocol_whitelist = av_strdup("file");
   error = avformat_open_input(&context, path.c_str(), format, nullptr);  // frees it on failure
+  if (error == AVERROR_INVALIDDATA) Throw(e_MissingStream, path + " is damaged, or was never finished");
   if (error < 0) ThrowAV(path, error);
   context_.reset(context);
   if (analyse) error = avformat_find_stream_info(context, nullptr);

@@ -129,7 +129,7 @@ Measured MeasureTail(CInput& input, const FilmInfo& film, double told) {
     stamp = std::min(stamp, avformat_index_get_entry(stream, present - 1)->timestamp);
   if (tail > 0 && av_seek_frame(input.get(), stream->index, stamp, AVSEEK_FLAG_BACKWARD) < 0)
     return {std::vector<double>(input->nb_streams), {}};
-  return Measure(input, film.origin);
+  return Measure(input, film.origin, std::max<int64_t>(tail, 0));
 }
 
 // Of a film whose header promises more than its streams hold: is the file too short, or the header wrong?
@@ -138,9 +138,10 @@ bool IsCutOff(CInput& input, const Measured& measured, double told) {
   if (av_match_name("avi", input->iformat->name)) return false;  // tells wrong lengths, but true sizes
   if (!av_match_name("mov", input->iformat->name)) return true;
   // These list every packet, and those written in fragments claim any length.
-  return std::any_of(input->streams, input->streams + input->nb_streams, [&](AVStream* stream) {
-    return CountPresent(input, stream) < avformat_index_get_entries_count(stream);
-  });
+  return measured.blank ||
+         std::any_of(input->streams, input->streams + input->nb_streams, [&](AVStream* stream) {
+           return CountPresent(input, stream) < avformat_index_get_entries_count(stream);
+         });
 }
 
 Measured MeasureWhole(const FilmInfo& film, unsigned streams) {
@@ -248,6 +249,7 @@ std::shared_ptr<const FilmInfo> Probe(const std::string& path) {
   film->state = GetFileState(path);
   film->scrambled = IsScrambled(path);
   CInput input(path, true);
+  if (IsEncryptedBroadcast(input)) Throw(e_MissingStream, path + " is encrypted");
   film->format = input->iformat->name;
   film->selfDescribing = av_match_name("mov", film->format) || av_match_name("matroska", film->format);
   // A start just below 0 is a sound decoder's run-up, except on the running clock of broadcasts.

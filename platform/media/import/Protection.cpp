@@ -1,10 +1,12 @@
 #include "media/import/Protection.h"
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <cstring>
 #include <fstream>
 #include <span>
+#include <vector>
 
 #include "KavroBased/service/Exception.h"
 
@@ -52,6 +54,32 @@ bool IsScrambled(const std::string& path) {
       if (IsScrambledSector(data.data() + i * sectorSize)) return true;
   }
   return false;
+}
+
+// Receivers also record what they can't unlock, be it only the first seconds or a programme beside the wanted
+// one. So a film is only encrypted where nothing of its pictures, or of its sound, is in the clear at its
+// middle.
+bool IsEncryptedBroadcast(CInput& input) {
+  if (!av_match_name("mpegts", input->iformat->name)) return false;
+  std::vector<uint8_t> data(1 << 20);
+  const int64_t place = avio_tell(input->pb);
+  avio_seek(input->pb, avio_size(input->pb) / 2, SEEK_SET);
+  data.resize(static_cast<size_t>(std::max(avio_read(input->pb, data.data(), 1 << 20), 0)));
+  avio_seek(input->pb, place, SEEK_SET);
+
+  constexpr uint8_t mark = 0x47;  // begins each packet
+  bool clear[AVMEDIA_TYPE_NB] = {}, scrambled[AVMEDIA_TYPE_NB] = {};
+  for (const size_t length : {188, 192, 204})
+    for (size_t at = 0; at + 2 * length < data.size();) {
+      const uint8_t* packet = &data[at];
+      const bool isPacket = packet[0] == mark && packet[length] == mark && packet[2 * length] == mark;
+      at += isPacket ? length : 1;
+      for (const AVStream* stream : std::span(input->streams, isPacket ? input->nb_streams : 0))
+        if (stream->id == ((packet[1] & 0x1F) << 8 | packet[2]) && stream->codecpar->codec_type >= 0)
+          (packet[3] & 0xC0 ? scrambled : clear)[stream->codecpar->codec_type] = true;
+    }
+  return (scrambled[AVMEDIA_TYPE_VIDEO] && !clear[AVMEDIA_TYPE_VIDEO]) ||
+         (scrambled[AVMEDIA_TYPE_AUDIO] && !clear[AVMEDIA_TYPE_AUDIO]);
 }
 
 bool IsEncrypted(CInput& input, int64_t middle) {

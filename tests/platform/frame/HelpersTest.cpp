@@ -192,6 +192,20 @@ TEST(AudioResampler, MixesChannelsWithoutGettingLouderThanEach) {
   }
 }
 
+TEST(AudioResampler, PlaysTheFirstTwoTracksWhereNoSpeakersAreKnown) {
+  for (const unsigned tracks : {9u, 12u}) {
+    std::vector<int16_t> samples(100 * tracks, 5000);
+    for (size_t i = 0; i < samples.size(); i += tracks) samples[i] = 1000, samples[i + 1] = 2000;
+    CRawAudioFrame sound = Sound(samples, 48000, tracks);
+    const Owned<IAudioResampler> resampler(CreateAudioResampler(sfS16, 48000, 2, 0, 1, true, 3));
+    IRawAudioFrame* out = resampler->Process(&sound);
+    ASSERT_TRUE(out) << tracks;
+    unsigned bytes = 0;
+    const auto* played = reinterpret_cast<const int16_t*>(out->GetBuffer(0, &bytes));
+    EXPECT_THAT(std::vector<int>(played, played + 2), ElementsAre(1000, 2000)) << tracks;
+  }
+}
+
 TEST(AudioResampler, FollowsAChangeOfTheInput) {
   const Owned<IAudioResampler> resampler(CreateAudioResampler(sfS16, 48000, 2, 0, 1, true, 3));
   std::vector<int16_t> samples(44100 / 10 * 6, 1000);

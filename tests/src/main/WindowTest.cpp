@@ -310,6 +310,17 @@ TEST_F(Window, NoPencilStaysWhereThePointerLeftUnheard) {
   EXPECT_TRUE(QTest::qWaitFor([&] { return pencil->isHidden(); }, 30000));
 }
 
+TEST_F(Window, ASlideshowsNameEndsBeforeTheNumberOfItsPictures) {
+  updateSkin();
+  const auto bare = qScopeGuard([] { qApp->setStyleSheet({}); });
+  Import({QString::fromStdString(MakeClip("photo.png", "-f lavfi -i color=red:s=64x48 -frames:v 1"))}, 1);
+  VRZSourceDataItemWidget* row = Row(1)->GetViewWidget();
+  row->setPicGroupCount(1500);
+  const auto* count = row->findChild<QLabel*>("lblPicCount");
+  EXPECT_TRUE(QTest::qWaitFor([&] { return count->width() >= count->sizeHint().width(); }, 20000));
+  EXPECT_LT(Name(Row(1))->geometry().right(), count->geometry().left());
+}
+
 TEST_F(Window, TheStreamsDialogIsPlacedAtItsFullSize) {
   Import({Film("a.mp4")}, 1);
   updateSkin();

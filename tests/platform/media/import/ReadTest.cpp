@@ -1,8 +1,26 @@
+#include <sys/syscall.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <cerrno>
 #include <fstream>
 
 #include "Clips.h"
 
 using namespace AVBased;
+
+namespace {
+
+std::atomic<off_t> readable = -1;  // so many bytes of each file; -1: all
+
+}  // namespace
+
+// Takes the place of the system's for the whole program.
+extern "C" __attribute__((visibility("default"))) ssize_t read(int file, void* data, size_t count) {
+  if (readable < 0 || ::lseek(file, 0, SEEK_CUR) < readable) return ::syscall(SYS_read, file, data, count);
+  errno = EIO;
+  return -1;
+}
 
 namespace {
 
@@ -128,10 +146,13 @@ TEST(FFImporter, DeliversTheKindThatIsAskedFor) {
 
 TEST(FFImporter, CutOffFilmsLastAsLongAsWhatIsLeftAndSaySo) {
   const std::string arguments = "-f lavfi -i testsrc2=s=160x120:r=25:d=8 -c:v libx264 ";
-  for (const char* name : {"whole.mp4", "whole.mkv", "whole.flv", "whole.mxf", "whole.avi", "whole.wmv"}) {
+  for (const std::string name :
+       {"whole.mp4", "whole.mov", "whole.mkv", "whole.flv", "whole.mxf", "whole.avi", "whole.wmv"}) {
+    const bool roomWasMade = name == "whole.mov";
     const std::string whole =
-        MakeClip(name, arguments + (name[6] == 'm' && name[7] == 'p' ? "-movflags faststart" : ""));
-    const std::string cut = Copy(whole, std::string("cut-") + name, std::filesystem::file_size(whole) / 2);
+        MakeClip(name, arguments + (roomWasMade || name == "whole.mp4" ? "-movflags faststart" : ""));
+    const std::string cut = Copy(whole, "cut-" + name, std::filesystem::file_size(whole) / 2);
+    if (roomWasMade) std::filesystem::resize_file(cut, std::filesystem::file_size(whole));
     const Owned<IAVSource> source = OpenSource(cut);
     const Contents contents = ReadAll(source.get());
     EXPECT_GT(contents.pictures, 50) << name;
@@ -142,6 +163,26 @@ TEST(FFImporter, CutOffFilmsLastAsLongAsWhatIsLeftAndSaySo) {
       auto* more = static_cast<IMovieInfoExt*>(importer->GetInterface("IMovieInfoExt"));
       EXPECT_EQ(more->GetText("is_incomplete") != nullptr, path == cut) << path;
     }
+  }
+}
+
+TEST(FFImporter, AFileThatCannotBeReadToItsEndIsNoShorterFilm) {
+  const std::string song = MakeClip("pulled.mp3", "-f lavfi -i anoisesrc=d=8 -b:a 320k -write_xing 0");
+  readable = 150'000;
+  EXPECT_FALSE(Manager()->CreateImporterByFile(song.c_str()));
+  readable = -1;
+  EXPECT_THAT(GetKavroException()->GetExceptionMsg(), testing::HasSubstr("Input/output error"));
+  EXPECT_NEAR(OpenSource(song)->GetDuration(), 8000, 100);
+}
+
+TEST(FFImporter, SaysThatARecordingWasNeverFinished) {
+  const std::string whole =
+      MakeClip("phone-2.mp4", picture + "-c:v libx264");  // ends with its list of pictures
+  for (const auto& [name, bytes, reason] :
+       {std::tuple("cut-phone.mp4", std::filesystem::file_size(whole) / 2, "never finished"),
+        std::tuple("nothing.mp3", std::uintmax_t{0}, "empty")}) {
+    EXPECT_FALSE(Manager()->CreateImporterByFile(Copy(whole, name, bytes).c_str()));
+    EXPECT_THAT(GetKavroException()->GetExceptionMsg(), testing::HasSubstr(reason));
   }
 }
 
@@ -168,6 +209,13 @@ TEST(FFImporter, WhatIsWholeIsSoWhateverItsHeaderTells) {
   for (const uint32_t size : {0u, 0xFFFFFFFFu}) EXPECT_FALSE(isIncomplete(change(song, "data", 4, size)));
   constexpr int frames = 40;  // of the stream's header
   for (const uint32_t count : {0u, 100'000u}) EXPECT_FALSE(isIncomplete(change(film, "strh", frames, count)));
+}
+
+TEST(FFImporter, AnOggFilmLastsToItsEnd) {
+  const Owned<IAVSource> source =
+      OpenSource(MakeClip("whole.ogv", "-f lavfi -i testsrc2=s=160x120:r=5:d=15 -c:v libtheora"));
+  EXPECT_EQ(source->GetDuration(), 15000);
+  EXPECT_EQ(ReadAll(source.get()).lastEnd, 15000);
 }
 
 TEST(FFImporter, RefusesWhatIsNoFilmOrLeadsElsewhere) {
@@ -207,9 +255,18 @@ TEST(FFImporter, KnowsASongBehindALargeCoverPicture) {
 }
 
 TEST(FFImporter, RefusesEncryptedFilmsWithThatReason) {
-  const std::string key(32, '7');
+  const std::string key(32, '7'), clear = MakeClip("clear.ts", picture + "-c:v mpeg2video");
+  std::string broadcast(std::filesystem::file_size(clear), '\0');
+  std::ifstream(clear, std::ios::binary)
+      .read(broadcast.data(), static_cast<std::streamsize>(broadcast.size()));
+  constexpr size_t packet = 188;
+  for (size_t i = 0; i < broadcast.size(); i += packet)
+    if ((broadcast[i + 1] & 0x1F) == 1) broadcast[i + 3] |= '\x80';
+  const std::string locked = std::filesystem::path(clear).parent_path() / "locked.ts";
+  std::ofstream(locked, std::ios::binary) << broadcast;
   for (const std::string& path :
-       {MakeClip("sold.mp4", picture + sound + "-c:v libx264 -c:a aac -encryption_scheme cenc-aes-ctr" +
+       {locked,
+        MakeClip("sold.mp4", picture + sound + "-c:v libx264 -c:a aac -encryption_scheme cenc-aes-ctr" +
                                  " -encryption_key " + key + " -encryption_kid " + key),
         MakeClip("sold.webm", picture + "-c:v libvpx -metadata:s:v:0 enc_key_id=" + key)}) {
     GetKavroException()->Clear();
