@@ -188,6 +188,9 @@ TEST(Encode, TakesTheNearestToWhatItsProfileLeavesOpen) {
       {slow, "<Video Codec='mpeg1video'/>", "a.mpg", "stream=r_frame_rate", {"30/1"}},
       {slow, "<Video Codec='mpeg2video'/>", "a.mpg", "stream=r_frame_rate", {"30/1"}},
       {fine, "<Audio Codec='wmav2'/>", "a.wma", "stream=bit_rate", {"320000"}},
+      {surround, "<Audio Codec='dts'/>", "a.mka", "stream=codec_name,channels", {"dts", "6"}},
+      {phone, "<Audio Codec='truehd'/>", "a.mp4", "stream=codec_name", {"truehd"}},
+      {surround, "<Audio Codec='flac'/>", "a.mp4", "stream=codec_name,channels", {"flac", "6"}},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.source + c.profile);

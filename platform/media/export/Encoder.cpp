@@ -54,6 +54,8 @@ std::optional<PixelFormat> EncoderFormat(const AVCodec* codec) {
 
 void SetUp(AVCodecContext* encoder, const SStreamParams& wanted) {
   const AVCodec* codec = encoder->codec;
+  if (codec->capabilities & AV_CODEC_CAP_EXPERIMENTAL)  // the only one for what was asked for
+    encoder->strict_std_compliance = FF_COMPLIANCE_EXPERIMENTAL;
   if (wanted.type == stAudio) {
     encoder->sample_rate = wanted.sampleRate;
     encoder->bit_rate = wanted.bitRate;
