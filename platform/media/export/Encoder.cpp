@@ -18,8 +18,10 @@ AVRational ExactRate(const AVCodec* codec, double rate) {
     while (rate < 23.9) rate *= 2;
   const int whole = static_cast<int>(std::lround(rate));
   AVRational exact = av_d2q(rate, 65535);  // MPEG-4 counts no finer
-  if (std::abs(rate - whole) < 0.001) exact = {whole, 1};
-  if (std::abs(rate - whole / 1.001) < 0.005) exact = {whole * 1000, 1001};
+  if (std::abs(rate - whole) < 0.001)
+    exact = {whole, 1};
+  else if (std::abs(rate - whole / 1.001) < 0.005)
+    exact = {whole * 1000, 1001};
   if (!codec->supported_framerates) return exact;
   return codec->supported_framerates[av_find_nearest_q_idx(exact, codec->supported_framerates)];
 }
