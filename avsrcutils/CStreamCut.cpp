@@ -30,18 +30,30 @@ bool CStreamCut::Overhangs(long long time, long long length) const {
   return time != noAudioTime && time + length - end_ > longestPicture * audioTicksPerMs;
 }
 
+// It comes before pictures that are shown earlier, and some of those are still missing.
+bool CStreamCut::IsNeeded(ICompressedFrame* packet) const {
+  const long long decoded = packet->GetDecompressTimeStamp();
+  return runsOver_ && !ended_ && first_ && type_ == stVideo && decoded != noAudioTime && decoded < end_ &&
+         packet->GetPresentTimeStamp() >= end_ - rounding && *first_ + shown_ < end_ - rounding;
+}
+
 bool CStreamCut::Keeps(ICompressedFrame* packet) {
   if (type_ == stSubtitle) return KeepsSubtitle(packet);
+  if (IsNeeded(packet)) return true;
   const long long time = packet->GetPresentTimeStamp();
   const bool inside = IsInside(time);
   if (inside && type_ == stVideo && Overhangs(time, packet->GetDuration())) packet->SetDuration(end_ - time);
-  // Pictures that follow a key picture and are shown before it are made from earlier ones.
-  if (first_) return inside && !(dropped_ && type_ == stVideo && time != noAudioTime && time < *first_);
-  if (inside && (type_ != stVideo || packet->IsKeyFrame()))
+  if (!first_) {
+    if (!inside || (type_ == stVideo && !packet->IsKeyFrame())) {
+      dropped_ = true;
+      return false;
+    }
     first_ = time;
-  else
-    dropped_ = true;
-  return HasBegun();
+  }
+  // Pictures that follow a key picture and are shown before it are made from earlier ones.
+  if (!inside || (dropped_ && type_ == stVideo && time != noAudioTime && time < *first_)) return false;
+  shown_ += packet->GetDuration();
+  return true;
 }
 
 bool CStreamCut::KeepsSubtitle(ICompressedFrame* packet) {

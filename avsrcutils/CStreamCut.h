@@ -18,6 +18,9 @@ class CStreamCut {
   // In ms. A begin of 0 keeps also what is stamped below it; an end of -1: none.
   CStreamCut(StreamType type, int begin, int end);
 
+  // Keeps also what is shown behind the end, where copied pictures before it are made from that. Not for a
+  // stream that another one follows.
+  void RunOver() { runsOver_ = true; }
   void BeginAtZero();  // for a stream that follows another: nothing can lie hidden before its start
 
   // To be shown every frame of the stream, in order. What stands far over the end, and a subtitle over either
@@ -31,12 +34,15 @@ class CStreamCut {
  private:
   bool KeepsSubtitle(ICompressedFrame* packet);
   bool IsInside(long long time);
+  bool IsNeeded(ICompressedFrame* packet) const;
   bool Overhangs(long long time, long long length) const;
 
   StreamType type_;
   long long begin_, end_;           // 100 ns
   std::optional<long long> first_;  // the time of the first frame kept
-  bool dropped_ = false;            // something was, before that
+  long long shown_ = 0;             // how long the copied pictures before the end take
+  bool runsOver_ = false;
+  bool dropped_ = false;  // something was, before that
   bool ended_ = false;
 };
 

@@ -9,7 +9,7 @@ namespace AVBased {
 
 CRange::CRange(const ConvertTaskInfo& task, const std::vector<SMItemInfo>& streams)
     : task_(task), streams_(streams), end_(EndOfRange(task)) {
-  for (const SMItemInfo& stream : streams) cuts_.emplace_back(stream.type, task.startMs, end_);
+  for (const SMItemInfo& stream : streams) cuts_.emplace_back(stream.type, task.startMs, end_).RunOver();
 }
 
 bool CRange::Keeps(FrameInfo& frame) {

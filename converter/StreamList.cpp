@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <span>
 
+#include "KavroBased/service/Guard.h"
+#include "avsrcutils/CopyStart.h"
 #include "avsrcutils/MultiUtils.h"
 #include "avsrcutils/SourceHelpers.h"
 #include "converter/CompressedSource.h"
@@ -60,6 +62,16 @@ void TakeChapters(CMultiProfile& profile, const MovieInfo* movie, const ConvertT
   }
 }
 
+// A task names its range in the time that its timeline tells.
+void CountInFrames(IAVManager* manager, IAVImporter* importer, ConvertTaskInfo& task) {
+  Guard([&] {  // who reads a clip that can't be opened learns why
+    const int start = TimeWhenCopied(manager, importer, task.startMs);
+    if (const int end = EndOfRange(task); end >= 0)
+      task.lengthMs = TimeWhenCopied(manager, importer, end) - start;
+    task.startMs = start;
+  });
+}
+
 }  // namespace
 
 SStreamList SettleStreams(IAVManager* manager, IAVImporter* importer, const SConvertTask& task,
@@ -99,6 +111,7 @@ SStreamList SettleStreams(IAVManager* manager, IAVImporter* importer, const SCon
     if (source) CompleteListedStream(task.profile, stream, *source, list.forEditing);
     WriteStream(element, stream);
   }
+  CountInFrames(manager, importer, *task.info);
   for (const SMItemInfo& item : list.items)
     if (item.type == stVideo && item.compress) BeginWithKeyPicture(*task.info, importer, movie->id, item.id);
   if (profile.GetChapterCount() == 0) TakeChapters(profile, movie, *task.info);

@@ -37,20 +37,21 @@ CSimpleEditAVSource2::CSimpleEditAVSource2(IAVManager* manager, const CSimpleEdi
 }
 
 void CSimpleEditAVSource2::BeginWithKeyPictures() {
+  SEItemInfo info;
+  int index = 0;
   for (SETimeLineItem& item : timeline_.items) {
-    const std::vector<SMItemInfo> list = StreamsOfURL(item.source);
-    const auto copied = std::ranges::find_if(
-        list, [](const SMItemInfo& stream) { return stream.type == stVideo && stream.compress; });
-    if (copied == list.end() || item.trim_start == 0 || item.trim_start >= item.trim_end) continue;
-    const CSourceURL url(item.source);
+    timeline_.GetItemInfo(index++, &info);
     Guard([&] {
       const Owned<IAVImporter> importer =
-          OpenImporter(manager_, item.source_importer, url.GetFilePath(), [](bool) { ThrowPending(""); });
-      const auto start =
-          static_cast<unsigned>(FindCopyStart(importer.get(), static_cast<unsigned>(url.GetMovieID()),
-                                              copied->id, static_cast<int>(item.trim_start)));
-      item.duration += item.trim_start - start;
-      item.trim_start = start;
+          OpenImporter(manager_, item.source_importer, CSourceURL(item.source).GetFilePath(),
+                       [](bool) { ThrowPending(""); });
+      const auto timeOf = [&](unsigned ms) {
+        return static_cast<unsigned>(TimeWhenCopied(manager_, importer.get(), static_cast<int>(ms)));
+      };
+      const unsigned end = timeOf(item.trim_start + item.duration);
+      if (item.trim_end != toTheEnd) item.trim_end = timeOf(item.trim_end);
+      item.trim_start = timeOf(static_cast<unsigned>(FindCopyStart(importer.get(), info)));
+      item.duration = end - item.trim_start;
     });
   }
   GetKavroException()->Clear();  // who reads such an item learns why it can't be opened

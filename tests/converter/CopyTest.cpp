@@ -42,6 +42,18 @@ TEST(StreamCopy, BeginsWithTheKeyPictureBeforeItsRange) {
   EXPECT_THAT(FailureOf({late, folder / "none.mkv", streamCopy, 0, 1000}), HasSubstr("no key picture"));
 }
 
+TEST(StreamCopy, HasAllPicturesUpToTheEndOfItsRange) {
+  const Folder folder;
+  const std::string dest = folder / "copy.mp4",
+                    source = CountingFilm("four-b.mp4", 8, "-bf 4 -x264-params b-adapt=0:b-pyramid=none");
+  for (int end = 50; end < 56; ++end) {  // wherever that is between the pictures that others are made from
+    ASSERT_TRUE(Finishes({source, dest, streamCopy, 0, end * 40}));
+    std::vector<int> numbers = NumbersOf(dest);
+    if (numbers.back() >= end) numbers.pop_back();
+    EXPECT_EQ(numbers, Counting(0, end));
+  }
+}
+
 TEST(StreamCopy, TellsWhenToShowWhatAVIOnlyTellsWhenToDecode) {
   const Folder folder;
   const std::string source = CountingFilm("count.avi", 8, "-b_strategy 0"), dest = folder / "copy.mkv";

@@ -167,11 +167,12 @@ TEST(Encode, TakesTheNearestToWhatItsProfileLeavesOpen) {
   };
   const std::string surround = sound("surround.flac", "-ac 6"), fine = sound("fine.wav", "-ac 2 -ar 96000"),
                     odd = sound("odd.wav", "-ar 11024"), phone = sound("phone.m4a", "-ac 2 -b:a 200001"),
-                    photo = MakeClip("photo.png", "-f lavfi -i testsrc2=s=161x107 -frames:v 1"),
+                    photo = MakeClip("odd-photo.png", "-f lavfi -i testsrc2=s=161x107 -frames:v 1"),
                     tape = MakeClip("tape.dv",
                                     "-f lavfi -i testsrc2=s=720x576:r=25:d=1,setsar=64/45 "
                                     "-pix_fmt yuv420p -c:v dvvideo"),
-                    slow = MakeClip("slow.mp4", "-f lavfi -i testsrc2=s=64x48:r=15:d=1");
+                    slow = MakeClip("slow.mp4", "-f lavfi -i testsrc2=s=64x48:r=15:d=1"),
+                    lapse = MakeClip("lapse.mp4", "-f lavfi -i testsrc2=s=64x48:r=2:d=2");
   const struct {
     std::string source, profile, file, entries;
     std::vector<std::string> expected;
@@ -187,7 +188,11 @@ TEST(Encode, TakesTheNearestToWhatItsProfileLeavesOpen) {
       {tape, "<Video Codec='h264'/>", "a.mp4", "stream=display_aspect_ratio", {"16:9"}},
       {slow, "<Video Codec='mpeg1video'/>", "a.mpg", "stream=r_frame_rate", {"30/1"}},
       {slow, "<Video Codec='mpeg2video'/>", "a.mpg", "stream=r_frame_rate", {"30/1"}},
+      {lapse, "<Video Codec='h264'/>", "a.mp4", "stream=r_frame_rate", {"2/1"}},
       {fine, "<Audio Codec='wmav2'/>", "a.wma", "stream=bit_rate", {"320000"}},
+      {surround, "<Audio Codec='dts'/>", "a.mka", "stream=codec_name,channels", {"dts", "6"}},
+      {phone, "<Audio Codec='truehd'/>", "a.mp4", "stream=codec_name", {"truehd"}},
+      {surround, "<Audio Codec='flac'/>", "a.mp4", "stream=codec_name,channels", {"flac", "6"}},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.source + c.profile);

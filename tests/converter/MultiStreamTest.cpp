@@ -152,19 +152,24 @@ TEST(MultiStream, CopiesEachClipOfATimelineFromTheKeyPictureBeforeItsStart) {
   const Folder folder;
   const std::string clip =
       CountingFilm("few-keys.mp4", 6, "-g 75") + "?movieid=0&vstreamid=0&compress=1&astreamid=1&compress=1";
-  const std::string inner = folder / "inner.qvl", outer = folder / "outer.qvl", dest = folder / "film.mp4";
+  const std::string inner = folder / "inner.qvl", outer = folder / "outer.qvl", cut = folder / "cut.qvl",
+                    dest = folder / "film.mp4";
   SaveTimeline(inner, {{clip, 200, 3000}, {clip, 4000, 6000}});
   SaveTimeline(outer, {{inner}});
+  SaveTimeline(cut, {{inner, 0, 4800}});
   const struct {
     std::string source;
-    int start, first;
-  } cases[] = {{inner, 0, 0}, {inner, 1000, 0}, {inner, 4000, 75}, {outer, 0, 0}};
+    int start, length;  // of the timeline, which tells 4.8 s
+    int first, end;
+  } cases[] = {{inner, 0, -1, 0, 150},   {inner, 1000, -1, 0, 150}, {inner, 4000, -1, 75, 150},
+               {inner, 0, 4800, 0, 150}, {inner, 0, 2800, 0, 75},   {inner, 2800, 1800, 75, 145},
+               {outer, 0, -1, 0, 150},   {outer, 0, 4800, 0, 150},  {cut, 0, -1, 0, 150}};
   for (const auto& c : cases) {
-    SCOPED_TRACE(c.source + " from " + std::to_string(c.start));
-    ASSERT_TRUE(
-        Finishes({c.source, dest, Streams("<VideoParam Remux='1'/><AudioParam Remux='1'/>"), c.start}));
-    EXPECT_EQ(NumbersOf(dest), Counting(c.first, 150));
-    EXPECT_NEAR(OutOfSync(dest, 125), 0, 0.02);
+    SCOPED_TRACE(c.source + " from " + std::to_string(c.start) + " for " + std::to_string(c.length));
+    ASSERT_TRUE(Finishes(
+        {c.source, dest, Streams("<VideoParam Remux='1'/><AudioParam Remux='1'/>"), c.start, c.length}));
+    EXPECT_EQ(NumbersOf(dest), Counting(c.first, c.end));
+    EXPECT_NEAR(OutOfSync(dest, c.end > 125 ? 125 : 50), 0, 0.02);
   }
 }
 

@@ -18,8 +18,10 @@ AVRational ExactRate(const AVCodec* codec, double rate) {
     while (rate < 23.9) rate *= 2;
   const int whole = static_cast<int>(std::lround(rate));
   AVRational exact = av_d2q(rate, 65535);  // MPEG-4 counts no finer
-  if (std::abs(rate - whole) < 0.001) exact = {whole, 1};
-  if (std::abs(rate - whole / 1.001) < 0.005) exact = {whole * 1000, 1001};
+  if (std::abs(rate - whole) < 0.001)
+    exact = {whole, 1};
+  else if (std::abs(rate - whole / 1.001) < 0.005)
+    exact = {whole * 1000, 1001};
   if (!codec->supported_framerates) return exact;
   return codec->supported_framerates[av_find_nearest_q_idx(exact, codec->supported_framerates)];
 }
@@ -54,6 +56,8 @@ std::optional<PixelFormat> EncoderFormat(const AVCodec* codec) {
 
 void SetUp(AVCodecContext* encoder, const SStreamParams& wanted) {
   const AVCodec* codec = encoder->codec;
+  if (codec->capabilities & AV_CODEC_CAP_EXPERIMENTAL)  // the only one for what was asked for
+    encoder->strict_std_compliance = FF_COMPLIANCE_EXPERIMENTAL;
   if (wanted.type == stAudio) {
     encoder->sample_rate = wanted.sampleRate;
     encoder->bit_rate = wanted.bitRate;

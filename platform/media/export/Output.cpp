@@ -237,6 +237,9 @@ void COutput::WriteHeader() {
     const std::string codec = avcodec_get_name(stream->codecpar->codec_id);
     if (!Holds(context_->oformat, *stream->codecpar))
       Throw(e_NotOffered, "A " + file + " can't hold " + codec);
+    // In MP4 FFmpeg calls these an experiment, but players have long known them.
+    if (stream->codecpar->codec_id == AV_CODEC_ID_FLAC || stream->codecpar->codec_id == AV_CODEC_ID_TRUEHD)
+      context_->strict_std_compliance = FF_COMPLIANCE_EXPERIMENTAL;
     if (clock_) stream->time_base = clock_->TimeBaseFor(stream);
     codecs += (codecs.empty() ? " with " : ", ") + codec;
   }

@@ -1,7 +1,10 @@
 #include "media/export/PictureQueue.h"
 
+#include <utility>
+
 #include "KavroBased/service/Exception.h"
 #include "frame/FFmpegFrame.h"
+#include "frame/StillPicture.h"
 #include "media/export/Output.h"
 #include "media/import/Colours.h"
 #include "platform/FrameHelpers.h"
@@ -113,8 +116,11 @@ AVOwned<AVFrame> CPictureQueue::Share(IRawVideoFrame* frame) {
 }
 
 void CPictureQueue::Put(IRawVideoFrame* frame, long long place) {
-  AVOwned<AVFrame> decoded = Share(frame);
-  std::unique_ptr<CRawVideoFrame> copy = decoded ? nullptr : Copy(frame);
+  auto* still = static_cast<IStillPicture*>(frame->GetInterface(stillPictureName));
+  const uint64_t id = still ? still->GetStillID() : 0, before = std::exchange(stillID_, id);
+  const bool repeats = id != 0 && id == before;
+  AVOwned<AVFrame> decoded = repeats ? nullptr : Share(frame);
+  std::unique_ptr<CRawVideoFrame> copy = repeats || decoded ? nullptr : Copy(frame);
   unsigned height = 0;
   frame->GetDimension(nullptr, &height);
   std::unique_lock lock(mutex_);
@@ -126,6 +132,7 @@ void CPictureQueue::Put(IRawVideoFrame* frame, long long place) {
   Entry& entry = entries_.emplace_back();
   entry.decoded = std::move(decoded);
   entry.frame = std::move(copy);
+  entry.isStill = id != 0;
   entry.picture.place = place;
   entry.picture.lowerFieldFirst = height == height_ && frame->IsInterlaced() && !frame->IsTopFieldFirst();
   hasWork_.notify_one();
@@ -146,6 +153,8 @@ std::optional<CPictureQueue::Picture> CPictureQueue::Take() {
   --unscaled_;
   hasRoom_.notify_one();
   if (entry.failure) std::rethrow_exception(entry.failure);
+  if (!entry.picture.pixels) entry.picture.pixels = AVBased::Take(av_frame_clone(still_.get()));
+  still_.reset(entry.isStill ? av_frame_clone(entry.picture.pixels.get()) : nullptr);
   return std::move(entry.picture);
 }
 
@@ -162,7 +171,7 @@ void CPictureQueue::Scale() {
     try {
       if (entry.decoded) {
         entry.picture.pixels = Develop(entry.decoded.get(), scaler);
-      } else {
+      } else if (entry.frame) {
         if (!converter) converter.reset(CreateImageConverterEx(format_, width_, height_, 1));
         IRawVideoFrame* scaled = converter ? converter->Convert(entry.frame.get()) : nullptr;
         if (!scaled) ThrowPending("Can't scale the picture");

@@ -37,7 +37,8 @@ class CPictureQueue {
   };
   struct Entry {
     AVOwned<AVFrame> decoded;               // either this
-    std::unique_ptr<CRawVideoFrame> frame;  // or a copy of what was put
+    std::unique_ptr<CRawVideoFrame> frame;  // or a copy of what was put; neither when a still picture repeats
+    bool isStill = false;                   // the next may repeat it
     Picture picture;
     bool ready = false;
     std::exception_ptr failure;
@@ -63,6 +64,8 @@ class CPictureQueue {
   size_t unscaled_ = 0;        // the first one that no thread has taken yet
   bool ended_ = false, cancelled_ = false;
   std::vector<std::thread> threads_;
+  uint64_t stillID_ = 0;    // of what was put last
+  AVOwned<AVFrame> still_;  // what was taken last, when it may repeat
 };
 
 }  // namespace AVBased

@@ -7,6 +7,7 @@
 #include "KavroBased/service/Guard.h"
 #include "avsrcutils/CRawVideoFrame.h"
 #include "avsrcutils/MultiSource.h"
+#include "frame/FFmpegFrame.h"
 #include "frame/StillPicture.h"
 #include "media/Registry.h"
 #include "media/import/FileBytes.h"
@@ -22,11 +23,13 @@ constexpr int usualLength = 30000, usualInterval = 40;  // ms
 // Copies the photo into its memory only when its pixels are asked for.
 class CStillFrame final : public CRawVideoFrame, public IStillPicture {
  public:
-  CStillFrame(const QImage& image, uint64_t id, const FrameBuffer& memory)
-      : CRawVideoFrame(false, pfBGRA, static_cast<unsigned>(image.width()),
+  // isCopy: Free ends it, and of the memory it only has the layout, until it needs its own.
+  CStillFrame(const QImage& image, uint64_t id, const FrameBuffer& memory, bool isCopy = false)
+      : CRawVideoFrame(isCopy, pfBGRA, static_cast<unsigned>(image.width()),
                        static_cast<unsigned>(image.height()), true),
         image_(image),
-        id_(id) {
+        id_(id),
+        isCopy_(isCopy) {
     CRawVideoFrame::GetBuffer(0) = memory;
   }
 
@@ -35,8 +38,10 @@ class CStillFrame final : public CRawVideoFrame, public IStillPicture {
     return CRawVideoFrame::GetBuffer(plane, rowBytes, stride, rows);
   }
   IRawVideoFrame* Clone() override {
-    Fill();
-    return CRawVideoFrame::Clone();
+    if (id_ == 0) return CRawVideoFrame::Clone();
+    auto* copy = new CStillFrame(image_, id_, CRawVideoFrame::GetBuffer(0), true);
+    CopyAttributes(this, copy);
+    return copy;
   }
   bool CropRightAndBottom(unsigned right, unsigned bottom) override {
     Fill();
@@ -51,15 +56,22 @@ class CStillFrame final : public CRawVideoFrame, public IStillPicture {
  private:
   void Fill() {
     std::call_once(filled_, [this] {
-      const FrameBuffer& plane = CRawVideoFrame::GetBuffer(0);
+      FrameBuffer& plane = CRawVideoFrame::GetBuffer(0);
+      if (isCopy_) {
+        own_.reset(
+            Allocate(pfBGRA, static_cast<unsigned>(image_.width()), static_cast<unsigned>(image_.height())));
+        plane = own_->GetBuffer(0);
+      }
       for (int y = 0; y < image_.height(); ++y)
         std::memcpy(plane.data + size_t(y) * plane.stride, image_.constScanLine(y), plane.rowBytes);
       id_ = 0;
     });
   }
 
-  const QImage& image_;
+  const QImage image_;  // shared by all
   uint64_t id_;
+  const bool isCopy_;
+  Owned<CRawVideoFrame> own_;
   std::once_flag filled_;  // filters ask from several threads
 };
 

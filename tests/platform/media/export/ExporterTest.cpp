@@ -120,6 +120,40 @@ TEST_F(Exporter, MakesADVDStreamOfAnyFrames) {
   EXPECT_NEAR(sound, 4, 0.07);  // silent, but there to the end
 }
 
+TEST_F(Exporter, ShowsEachPhotoAsItIsThoughAllOfItsPicturesAreMadeAtOnce) {
+  Owned<IAVSource> photos[2];
+  for (const auto& [photo, colour] : {std::pair(0, "white"), std::pair(1, "gray")}) {
+    KavroBased::CTmpFile file("", ".png");
+    file.SetOwned(true);
+    Output(std::string("ffmpeg -v error -f lavfi -i color=s=64x48:c=") + colour + " -frames:v 1 " +
+           file.GetFilePathName());
+    photos[photo].reset(
+        manager_->CreateSource(file.GetFilePathName().c_str(), nullptr, nullptr, nullptr, nullptr, nullptr));
+    ASSERT_TRUE(photos[photo]);
+    IRawVideoFrame* first = nullptr;
+    ASSERT_TRUE(photos[photo]->ReadFrame(nullptr, &first, nullptr, dtVideo));  // the file may go
+  }
+  Owned<IExporter> exporter = Open("PAL", Path());
+  ASSERT_TRUE(exporter && exporter->GetEncodingMuxer()->BeginWriting());
+  constexpr int drawnOn = 2;
+  int time = 0;
+  for (const int what : {0, 0, 0, 1, 1, 0, drawnOn, 0, 0}) {
+    IRawVideoFrame* picture = nullptr;
+    ASSERT_TRUE(photos[what % 2]->ReadFrame(nullptr, &picture, nullptr, dtVideo));
+    const Owned<IRawVideoFrame> copy(picture->Clone());
+    if (what == drawnOn) std::memset(copy->GetBuffer(0, nullptr, nullptr, nullptr), 0, copy->GetTotalSize());
+    copy->SetTimeStamp(time);
+    copy->SetDuration(40);
+    ASSERT_TRUE(exporter->GetEncodingMuxer()->WriteVideo(0, copy.get()));
+    time += 40;
+  }
+  ASSERT_TRUE(Finish(exporter.get()));
+  std::vector<int> shown;
+  for (const char pixel : Output("ffmpeg -v error -i " + Path() + " -vf scale=1:1,format=gray -f rawvideo -"))
+    shown.push_back((static_cast<uint8_t>(pixel) + 64) / 128);
+  EXPECT_THAT(shown, ElementsAre(2, 2, 2, 1, 1, 2, 0, 2, 2));
+}
+
 TEST_F(Exporter, NavigationTakesUpEveryGroupWhereverTheFilmEnds) {
   const struct {
     const char* standard;
