@@ -37,7 +37,7 @@ TEST(DVDPlayer, KeepsChaptersSliderAndTimeInStep) {
   auto* slider = dvd.player.findChild<QSlider*>("sldPlayer");
   EXPECT_EQ(dvd.Button("btnPlay")->toolTip(), "OK");
   EXPECT_FALSE(slider->isEnabled());
-  dvd.Keys({Qt::Key_Down, Qt::Key_Return, Qt::Key_Space, Qt::Key_Right, Qt::Key_Return, Qt::Key_Space});
+  dvd.Keys({Qt::Key_Right, Qt::Key_Return, Qt::Key_Space, Qt::Key_Right, Qt::Key_Return, Qt::Key_Space});
   ASSERT_EQ(dvd.player.GetState(), e_PreviewTitle);
   EXPECT_EQ(dvd.player.GetChapterIndex(), 1u);
   EXPECT_EQ(dvd.Button("btnPlay")->toolTip(), "Play");
