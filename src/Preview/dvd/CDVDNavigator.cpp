@@ -178,7 +178,11 @@ void CDVDNavigator::PressEnter() {
 }
 
 void CDVDNavigator::PressMenu() {
-  if (m_state != e_PreviewMainMenu) menuEvent_PlayMainMenu();
+  if (m_state == e_PreviewMainMenu) return;
+  if (m_disc.mainPage)
+    menuEvent_PlayMainMenu();
+  else
+    menuEvent_PlayMoive();
 }
 
 // ---- Titles

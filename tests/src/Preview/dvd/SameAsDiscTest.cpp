@@ -22,7 +22,7 @@ class CComparison {
 
  private:
   struct Press {
-    int number;  // 0: the key that leads to the main page
+    int number;  // 0: the key that leads to the main page, while the second title plays
     QPoint place;
   };
 
@@ -35,7 +35,8 @@ class CComparison {
     for (const auto& [number, place] : way) {
       pressed += " " + std::to_string(number);
       if (number == 0) {
-        disc.Record();
+        disc.WatchToEnd();
+        preview.toDoWhilePlayerEof();
         disc.PressTitleKey();
         preview.PressMenu();
         continue;
@@ -46,7 +47,7 @@ class CComparison {
     }
     SCOPED_TRACE(pressed);
     if (preview.IsInMenu()) return Explore(disc, preview, way);
-    if (way.empty() && project_.Project().output.GetMenuMode() != e_WithoutMenus) Follow({{0, {}}});
+    if (way.empty()) Follow({{0, {}}});
     Watch(disc, preview);
   }
 
