@@ -179,7 +179,10 @@ CCropRect* VRZFramePlayer::GetDraggedCrop() {
 }
 
 void VRZFramePlayer::mousePressEvent(QMouseEvent* event) {
-  emit signal_DrawFrameMousePressPos(event->pos());
+  if (event->type() == QEvent::MouseButtonDblClick)
+    emit signal_DrawFrameMouseDoubleClickPos(event->pos());
+  else
+    emit signal_DrawFrameMousePressPos(event->pos());
   m_player->UpdatePlayerCropRect();  // it may have been typed in meanwhile
   const auto lock = m_player->LockDrawing();
   if (CCropRect* crop = GetDraggedCrop())

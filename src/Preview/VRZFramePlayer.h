@@ -98,6 +98,7 @@ class VRZFramePlayer : public QWidget {
  signals:
   void signal_PlayerStateUpdata(RZPlayerRunState state);  // only with a result window
   void signal_DrawFrameMousePressPos(QPoint position);
+  void signal_DrawFrameMouseDoubleClickPos(QPoint position);  // in place of the second press
   void signal_DrawFrameMouseMovePos(QPoint position);
   void signal_UpdateResultRect();  // each time a picture is drawn into the result window
   void signal_UpdataWatermarkLine(int left, int top, int width, int height, int kind, bool shown);

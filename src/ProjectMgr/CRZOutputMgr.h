@@ -6,6 +6,7 @@
 
 #include "ProjectData/CItemFile.h"
 #include "ProjectData/ItemInterfaces.h"
+#include "platform/ButtonLinks.h"
 #include "platform/IDVDCreator.h"
 #include "platform/IProfile.h"
 
@@ -86,6 +87,9 @@ class CRZOutputMgr : public QObject {
 
   void LoadOutputVarInfo();
   void SaveOutputVarInfo() const;
+
+  // Where the buttons of a menu page lie on the disc, in the order that they have there.
+  std::vector<ButtonPlace> GetButtonPlaces(const CRZMenuItem& page) const;
 
   // Writes the disc project, and all that it names, as everything is now. Throws a reason for the user; then
   // there is no project file, not even an older one.

@@ -111,6 +111,19 @@ int CRZOutputMgr::DiscNumber(const CRZTitleItem* title) const {
   return m_data->IndexOfNoEmptyTitles(title) + 1;
 }
 
+std::vector<ButtonPlace> CRZOutputMgr::GetButtonPlaces(const CRZMenuItem& page) const {
+  // The user may have dragged one over the edge.
+  const auto column = [](int x) { return std::clamp(x, 0, discWidth); };
+  const auto line = [this](int y) { return std::clamp(y, 0, DiscLines()); };
+  std::vector<ButtonPlace> places;
+  for (const CRZMenuVisibleElem* elem : page.GetVisibleElems(CRZMenuVisibleElem::e_AllButtons)) {
+    const QRect place = OnDisc(elem->GetElemRect(), m_ratio == e_Ratio16x9, DiscLines());
+    places.push_back({column(place.left()), line(place.top()), column(place.left() + place.width()),
+                      line(place.top() + place.height())});
+  }
+  return places;
+}
+
 void CRZOutputMgr::FillPage(CRZMenuItem* page, AVBased::ISetDiscMenu* menus, const ActionOf& actionOf) {
   const bool wide = m_ratio == e_Ratio16x9;
   const auto buttons = NotNull(page)->GetVisibleElems(CRZMenuVisibleElem::e_AllButtons);
@@ -129,15 +142,11 @@ void CRZOutputMgr::FillPage(CRZMenuItem* page, AVBased::ISetDiscMenu* menus, con
       page->GetHasAnimation() ? buildOutputQvlFile(page->GetAnimation()->GetQvlFilePath()) : QString("");
   disc->SetMenuVideos(intro.toUtf8(), buildOutputQvlFile(page->GetMovie()->GetQvlFilePath()).toUtf8());
 
-  for (const CRZMenuVisibleElem* elem : buttons) {
+  const std::vector<ButtonPlace> places = GetButtonPlaces(*page);
+  for (size_t i = 0; i < buttons.size(); ++i) {
     AVBased::ISetDiscButton* to = disc->AddButton();
-    // The user may have dragged it over the edge.
-    const QRect place = OnDisc(elem->GetElemRect(), wide, DiscLines());
-    const auto column = [](int x) { return std::clamp(x, 0, discWidth); };
-    const auto line = [this](int y) { return std::clamp(y, 0, DiscLines()); };
-    to->SetRect(column(place.left()), line(place.top()), column(place.left() + place.width()),
-                line(place.top() + place.height()));
-    const ButtonAction action = actionOf(static_cast<const CRZMenuButton&>(*elem));
+    to->SetRect(places[i].left, places[i].top, places[i].right, places[i].bottom);
+    const ButtonAction action = actionOf(static_cast<const CRZMenuButton&>(*buttons[i]));
     to->SetAction(action.function - 1, action.title, action.toPage, 0, action.page, action.chapter);
   }
 

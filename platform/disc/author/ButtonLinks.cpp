@@ -1,4 +1,4 @@
-#include "disc/author/ButtonLinks.h"
+#include "platform/ButtonLinks.h"
 
 #include <QPoint>
 #include <algorithm>
@@ -16,19 +16,19 @@ struct Span {
   bool Holds(int middle) const { return 2 * begin <= middle && middle < 2 * end; }
 };
 
-Span Width(const DiscButton& button) { return {button.left, button.right}; }
-Span Height(const DiscButton& button) { return {button.top, button.bottom}; }
+Span Width(const ButtonPlace& button) { return {button.left, button.right}; }
+Span Height(const ButtonPlace& button) { return {button.top, button.bottom}; }
 
 bool AreInLine(Span one, Span other) { return one.Holds(other.Middle()) || other.Holds(one.Middle()); }
 
-QPoint Way(const DiscButton& from, const DiscButton& to) {
+QPoint Way(const ButtonPlace& from, const ButtonPlace& to) {
   return {Width(to).Middle() - Width(from).Middle(), Height(to).Middle() - Height(from).Middle()};
 }
 
-int FindNext(const std::deque<DiscButton>& buttons, int from, Arrow arrow) {
+int FindNext(const std::vector<ButtonPlace>& buttons, int from, Arrow arrow) {
   const bool upright = arrow == aUp || arrow == aDown;
   const auto along = upright ? Height : Width, across = upright ? Width : Height;
-  const DiscButton& own = buttons[from];
+  const ButtonPlace& own = buttons[from];
   int next = from;
   std::tuple<bool, int, int> nearest;
   for (int i = 0; i < std::ssize(buttons); ++i) {
@@ -76,7 +76,7 @@ void Insert(int button, int after, Arrow arrow, std::vector<ButtonLinks>& links)
 
 }  // namespace
 
-std::vector<ButtonLinks> LinkButtons(const std::deque<DiscButton>& buttons) {
+std::vector<ButtonLinks> LinkButtons(const std::vector<ButtonPlace>& buttons) {
   std::vector<ButtonLinks> links(buttons.size());
   for (int i = 0; i < std::ssize(links); ++i)
     for (const Arrow arrow : {aUp, aDown, aLeft, aRight}) links[i][arrow] = FindNext(buttons, i, arrow);

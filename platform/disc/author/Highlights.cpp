@@ -9,7 +9,7 @@
 
 #include "KavroBased/Files.h"
 #include "KavroBased/service/Exception.h"
-#include "disc/author/ButtonLinks.h"
+#include "platform/ButtonLinks.h"
 
 namespace {
 
@@ -111,7 +111,7 @@ std::vector<std::string> WriteHighlights(const DiscPage& page, const DiscStandar
   if (wide[2] == Reduce("", standard)) wide[2] = wide[1];
   if (!FitsSubpicture(wide)) wide[0].fill(Qt::transparent);
 
-  const std::vector<ButtonLinks> links = LinkButtons(page.buttons);
+  const std::vector<ButtonLinks> links = LinkButtons({page.buttons.begin(), page.buttons.end()});
   const std::deque<DiscButton> buttons = KeepApart(page.buttons);
   std::vector<std::string> controls;
   for (const bool letterbox : {false, true}) {

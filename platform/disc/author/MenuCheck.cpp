@@ -5,8 +5,8 @@
 #include <algorithm>
 
 #include "KavroBased/service/Exception.h"
-#include "disc/author/ButtonLinks.h"
 #include "disc/author/DVDReader.h"
+#include "platform/ButtonLinks.h"
 
 namespace {
 

@@ -4,20 +4,20 @@
 #include <string>
 #include <vector>
 
+#include "platform/ButtonLinks.h"
 #include "platform/IDVDCreator.h"
 
 // What a disc shall hold. Each record is filled by the program through its setter interface, stands in the
 // project file as an element of the same name, and is read by the worker that builds the disc.
 // Titles, pages, buttons and chapters are numbered from 1 in their order here.
 
-struct DiscButton final : AVBased::ISetDiscButton {
+struct DiscButton final : AVBased::ISetDiscButton, ButtonPlace {
   void SetRect(int l, int t, int r, int b) override;
   void SetAction(int newCode, int newTitle, int, int, int newMenu, int newChapter) override;
   bool ShowsFilm() const;  // the title or the chapter that it leads to
 
-  int left = 0, top = 0, right = 0, bottom = 0;  // pixels of the disc frame; may reach beyond it
-  int code = 0;                                  // DiscAction
-  int title = 0, menu = 0, chapter = 0;          // what it names; 0: nothing
+  int code = 0;                          // DiscAction
+  int title = 0, menu = 0, chapter = 0;  // what it names; 0: nothing
 };
 
 enum DiscAction {

@@ -62,7 +62,8 @@ void CDVDNavigator::toDoWhilePlayerEof() {
 void CDVDNavigator::menuEvent_Play(IRZPlaySourceItem* item, bool loop) {
   if (m_disc.titles.empty()) return;
   m_looping = loop;
-  if (loop && m_cursor.ChooseFirst()) ShowCursor();
+  // The next round keeps the choice.
+  if (loop && !m_cursor.GetChosen() && m_cursor.ChooseFirst()) ShowCursor();
   Show(item, 0);
 }
 
@@ -70,7 +71,7 @@ void CDVDNavigator::menuEvent_Play(IRZPlaySourceItem* item, bool loop) {
 
 void CDVDNavigator::SetMenuItem(CRZMenuItem* page) {
   m_page = page;
-  m_cursor = CButtonCursor(page);
+  m_cursor = page ? CButtonCursor(*page, m_output->GetButtonPlaces(*page)) : CButtonCursor();
   m_looping = false;
   ShowCursor();
 }
@@ -177,7 +178,11 @@ void CDVDNavigator::PressEnter() {
 }
 
 void CDVDNavigator::PressMenu() {
-  if (m_state != e_PreviewMainMenu) menuEvent_PlayMainMenu();
+  if (m_state == e_PreviewMainMenu) return;
+  if (m_disc.mainPage)
+    menuEvent_PlayMainMenu();
+  else
+    menuEvent_PlayMoive();
 }
 
 // ---- Titles

@@ -45,7 +45,7 @@ class CDVDNavigator {
   bool CanMove(movePosType direction) const { return m_looping && m_cursor.CanMove(direction); }
   void PressEnter();
   bool CanEnter() const { return m_looping && m_cursor.GetChosen(); }
-  void PressMenu();
+  void PressMenu();  // without menus the disc begins anew
 
   void FollowChapters(const CBaseTime& position);  // tells how far the title has played
   bool HasNextChapter() const { return m_state == e_PreviewTitle && m_hasNextChapter; }

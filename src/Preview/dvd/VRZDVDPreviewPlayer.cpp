@@ -20,8 +20,15 @@ VRZDVDPreviewPlayer::VRZDVDPreviewPlayer(QWidget* parent)
   m_ui->frmPlayer->InitPlayer();
   connect(m_ui->frmPlayer, &VRZFramePlayer::signal_DrawFrameMouseMovePos, this,
           [this](QPoint point) { toDoMouseEvent(e_Hover, point); });
-  connect(m_ui->frmPlayer, &VRZFramePlayer::signal_DrawFrameMousePressPos, this,
-          [this](QPoint point) { toDoMouseEvent(e_Press, point); });
+  connect(m_ui->frmPlayer, &VRZFramePlayer::signal_DrawFrameMousePressPos, this, [this](QPoint point) {
+    m_pressedIn = GetState();
+    toDoMouseEvent(e_Press, point);
+  });
+  // Who turns pages quickly means each click. Any other double click is one: its second half would hit what
+  // lies at the same place of the page that the first has led to.
+  connect(m_ui->frmPlayer, &VRZFramePlayer::signal_DrawFrameMouseDoubleClickPos, this, [this](QPoint point) {
+    if (GetState() == m_pressedIn) toDoMouseEvent(e_Press, point);
+  });
 
   m_ui->sldPlayer->setEnableMouseWheel(false);
   m_seeker.ShowTimeUnderPointer();

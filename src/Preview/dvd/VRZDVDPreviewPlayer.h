@@ -60,5 +60,6 @@ class VRZDVDPreviewPlayer final : public QWidget, public CDVDNavigator, public C
   CSeeker m_seeker;
   CVolumeControls m_volume;
   QTimer m_update;
+  RZDVDPreviewState m_pressedIn = e_PreviewStopped;
   bool m_enabled = false;
 };

@@ -103,7 +103,11 @@ class CDiscPlayer {
     return screen;
   }
 
-  // Waits for a menu with buttons, then chooses one, from 1.
+  void Choose(int button) {  // of the page looked at last, from 1
+    EXPECT_EQ(dvdnav_button_select(player_, dvdnav_get_current_nav_pci(player_), button), DVDNAV_STATUS_OK);
+  }
+
+  // Waits for a menu with buttons, then presses one, from 1.
   void Press(int button) {
     for (int event; (event = Step()) != DVDNAV_STOP;) {
       if (event != DVDNAV_NAV_PACKET) continue;

@@ -42,27 +42,24 @@ TEST(Navigator, FollowsTheKeys) {
   DiscProject project(std::string(fiveTitles) + "; remark on");
   const std::pair<const char*, const char*> cases[] = {
       {"", "Main Menu: play"},
-      {"^<", "Main Menu: play"},
-      {"v>vv", "Main Menu: remark"},
-      {"v.", "Main Menu: play"},
-      {"vm", "Main Menu: scene"},
-      {"vvoo", "Main Menu: play"},
-      {"vo>>^", "Title Page1: C"},
-      {"vo>v", "Title Page1: up"},
-      {"vo>>>>", "Title Page1: up"},
-      {"vov<", "Title Page1: D"},
-      {"vov>>>", "Title Page1: next"},
-      {"vov>^", "Title Page1: Title1"},
-      {"vov>o", "Title Page2: E"},
-      {"vov>ov>", "Title Page2: first"},
-      {"vov>ov>o", "Title Page1: Title1"},
-      {"vov>ov>>o", "Title Page1: Title1"},
-      {"voo>>o", "Title1 3"},
-      {"voo>>o+++", "Title1 5"},
-      {"voo>>o---", "Title1 1"},
-      {"voo>>os", "Main Menu: play"},
-      {"vo>o+", "B 1"},
-      {"vo>om", "Main Menu: play"},
+      {"^<v", "Main Menu: play"},
+      {">>>", "Main Menu: remark"},
+      {">.", "Main Menu: scene"},
+      {">m", "Main Menu: scene"},
+      {">>oo", "Main Menu: play"},
+      {">ov>", "Title Page1: D"},
+      {">ov>>", "Title Page1: up"},
+      {">ov>>>", "Title Page1: next"},
+      {">ov>>>o", "Title Page2: E"},
+      {">ov>>>o>", "Title Page2: first"},
+      {">ov>>>o>o", "Title Page1: Title1"},
+      {">ov>>>o>>o", "Title Page1: Title1"},
+      {">oovo", "Title1 3"},
+      {">oovo+++", "Title1 5"},
+      {">oovo---", "Title1 1"},
+      {">oovos", "Main Menu: play"},
+      {">o>o+", "B 1"},
+      {">o>om", "Main Menu: play"},
   };
   for (const auto& [keys, where] : cases) {
     BlindPlayer player(project);
@@ -75,20 +72,20 @@ TEST(Navigator, TakesNoButtonsDuringAnIntro) {
   DiscProject project("template matinee; film");
   BlindPlayer player(project);
   CRZMenuItem* main = project.Project().menus.GetMainMenu();
-  Press(player, "vo");
+  Press(player, ">o");
   EXPECT_EQ(player.shown, main->GetAnimation());
   EXPECT_EQ(Where(player), "Main Menu:");
   Press(player, ".");
   EXPECT_EQ(player.shown, main->GetMovie());
   EXPECT_EQ(Where(player), "Main Menu: play");
-  Press(player, "vo.m");
+  Press(player, ">o.m");
   EXPECT_EQ(Where(player), "Main Menu:") << "the mark of the page before";
 }
 
 TEST(Navigator, EntersWhatIsMarkedWhateverBecameOfTheWindow) {
   DiscProject project(fiveTitles);
   BlindPlayer player(project);
-  Press(player, "vo");
+  Press(player, ">o");
   player.picture = {300, 20, 360, 270};
   const QPoint third =
       project.Project().menus.GetTitleContentNode("C")->GetNodeViewElem()->GetElemRect().center();

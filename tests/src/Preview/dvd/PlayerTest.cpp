@@ -37,7 +37,7 @@ TEST(DVDPlayer, KeepsChaptersSliderAndTimeInStep) {
   auto* slider = dvd.player.findChild<QSlider*>("sldPlayer");
   EXPECT_EQ(dvd.Button("btnPlay")->toolTip(), "OK");
   EXPECT_FALSE(slider->isEnabled());
-  dvd.Keys({Qt::Key_Down, Qt::Key_Return, Qt::Key_Space, Qt::Key_Right, Qt::Key_Return, Qt::Key_Space});
+  dvd.Keys({Qt::Key_Right, Qt::Key_Return, Qt::Key_Space, Qt::Key_Right, Qt::Key_Return, Qt::Key_Space});
   ASSERT_EQ(dvd.player.GetState(), e_PreviewTitle);
   EXPECT_EQ(dvd.player.GetChapterIndex(), 1u);
   EXPECT_EQ(dvd.Button("btnPlay")->toolTip(), "Play");
@@ -83,6 +83,30 @@ TEST(DVDPlayer, MarksTheButtonUnderThePointerInAWindowOfAnyShape) {
       return right > all * 0.7;
     })) << size.width();
   }
+}
+
+TEST(DVDPlayer, TakesADoubleClickForOnePress) {
+  DVDPlayer dvd(
+      "film; title B; film; title C; film; title D; film; title E; film; title F; film; title G; film;"
+      "title H; film; title I; film");  // three pages of titles
+  const auto place = [&](e_ButtonFunction function) {
+    for (CRZMenuVisibleElem* elem : dvd.player.GetPage()->GetVisibleElems(CRZMenuVisibleElem::e_AllButtons))
+      if (static_cast<CRZMenuButton*>(elem)->GetButtonFunction() == function) return elem->GetElemRect();
+    return QRect();
+  };
+  const auto doubleClick = [&](QPoint onPage) {
+    auto* view = dvd.player.findChild<VRZFramePlayer*>();
+    const QRect picture = view->GetCRZDrawFrameRect();
+    const QPoint point = picture.topLeft() + onPage * (picture.width() / 720.0);
+    QTest::mouseClick(view, Qt::LeftButton, {}, point);
+    QTest::mouseDClick(view, Qt::LeftButton, {}, point);
+  };
+  const QRect third = dvd.Project().menus.GetTitleContentNode("C")->GetNodeViewElem()->GetElemRect();
+  ASSERT_TRUE(third.intersects(place(e_Scene)));
+  doubleClick((third & place(e_Scene)).center());
+  ASSERT_EQ(dvd.player.GetState(), e_PreviewTitlePage);
+  doubleClick(place(e_NextPage).center());
+  EXPECT_EQ(dvd.player.GetPage()->GetMenuName(), "Title Page3") << "whose pages are turned quickly";
 }
 
 int Loudest(AVBased::IAVSource* source) {  // of all its samples

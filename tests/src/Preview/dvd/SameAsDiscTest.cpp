@@ -6,7 +6,8 @@
 
 namespace {
 
-// Presses every button of every page, in the preview and on the disc, at the place that it has on the disc.
+// Presses every button of every page, and every arrow on each, in the preview and on the disc, at the place
+// that it has on the disc.
 class CComparison {
  public:
   explicit CComparison(DiscProject& project) : project_(project) {
@@ -21,9 +22,11 @@ class CComparison {
 
  private:
   struct Press {
-    int number;  // 0: the key that leads to the main page
+    int number;  // 0: the key that leads to the main page, while the second title plays
     QPoint place;
   };
+
+  using Buttons = std::vector<CRZMenuVisibleElem*>;
 
   void Follow(const std::vector<Press>& way) {
     CDiscPlayer disc(disc_);
@@ -32,7 +35,8 @@ class CComparison {
     for (const auto& [number, place] : way) {
       pressed += " " + std::to_string(number);
       if (number == 0) {
-        disc.Record();
+        disc.WatchToEnd();
+        preview.toDoWhilePlayerEof();
         disc.PressTitleKey();
         preview.PressMenu();
         continue;
@@ -43,21 +47,46 @@ class CComparison {
     }
     SCOPED_TRACE(pressed);
     if (preview.IsInMenu()) return Explore(disc, preview, way);
-    if (way.empty() && project_.Project().output.GetMenuMode() != e_WithoutMenus) Follow({{0, {}}});
+    if (way.empty()) Follow({{0, {}}});
     Watch(disc, preview);
   }
 
-  void Explore(CDiscPlayer& disc, const BlindPlayer& preview, std::vector<Press> way) {
+  void Explore(CDiscPlayer& disc, BlindPlayer& preview, std::vector<Press> way) {
     const bool known = pages.contains(preview.GetPage());
     const MenuScreen screen = ExpectSamePage(disc, preview);
     if (known) return;
     const auto buttons = preview.GetPage()->GetVisibleElems(CRZMenuVisibleElem::e_AllButtons);
     ASSERT_EQ(screen.buttons.size(), buttons.size());
+    if (!preview.CanEnter()) preview.toDoWhilePlayerEof();  // an intro
+    for (const MenuScreen::Button& from : screen.buttons) PressArrows(from, buttons, preview);
+    ExpectSameChoiceAfterTheLoop(disc, buttons, preview);
     way.emplace_back();
     for (size_t i = 0; i < buttons.size(); ++i) {
       way.back() = {static_cast<int>(i) + 1, screen.buttons[i].place.center()};
       Follow(way);
     }
+  }
+
+  static void PressArrows(const MenuScreen::Button& from, const Buttons& buttons, BlindPlayer& preview) {
+    constexpr CButtonCursor::movePosType arrows[] = {CButtonCursor::e_Up, CButtonCursor::e_Down,
+                                                     CButtonCursor::e_Left, CButtonCursor::e_Right};
+    for (size_t i = 0; i < std::size(arrows); ++i) {
+      preview.toDoMouseEvent(CDVDNavigator::e_Hover, from.place.center());
+      const QRect start = preview.marked, wanted = buttons.at(from.arrows[i] - 1)->GetElemRect();
+      EXPECT_EQ(preview.CanMove(arrows[i]), start != wanted);
+      preview.toDoMove(arrows[i]);
+      EXPECT_EQ(preview.marked, wanted)
+          << std::array{"up", "down", "left", "right"}[i] << " from " << start.x() << ", " << start.y()
+          << " of " << preview.GetPage()->GetMenuName().toStdString();
+    }
+  }
+
+  static void ExpectSameChoiceAfterTheLoop(CDiscPlayer& disc, const Buttons& buttons, BlindPlayer& preview) {
+    disc.Choose(static_cast<int>(buttons.size()));
+    const MenuScreen screen = disc.Menu();
+    preview.toDoMouseEvent(CDVDNavigator::e_Hover, screen.buttons.back().place.center());
+    preview.toDoWhilePlayerEof();
+    EXPECT_EQ(preview.marked, buttons.at(screen.chosen - 1)->GetElemRect());
   }
 
   MenuScreen ExpectSamePage(CDiscPlayer& disc, const BlindPlayer& preview) {
@@ -121,9 +150,11 @@ INSTANTIATE_TEST_SUITE_P(
              "title D; film; title E; film; chapters even 2",
              7, 10},
         Case{"TwoLevelsPlayingAll",
-             "menu 2; playback all; aspect 16:9; film; chapters even 2; title Empty; title B; film", 2, 2},
-        Case{"LoopingAllFromTheFirstTitle", "menu 2; playback loop-all; firstplay title; film; title B; film",
+             "template stillwater; menu 2; playback all; aspect 16:9; film; chapters even 2; title Empty; "
+             "title B; film",
              2, 2},
+        Case{"LoopingAllFromTheFirstTitle",
+             "template paper-garden; menu 2; playback loop-all; firstplay title; film; title B; film", 2, 2},
         Case{"LoopingOneBehindIntros", "template matinee; playback loop-one; title A; film", 3, 1,
              e_NeverOptimize},
         Case{"AfterTitlesWentAndMoved",

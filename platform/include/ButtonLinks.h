@@ -1,10 +1,14 @@
 #pragma once
 
 #include <array>
-#include <deque>
 #include <vector>
 
-#include "disc/project/DiscProject.h"
+#include "KavroBased/service/Exception.h"
+
+// In pixels of the disc frame; may reach beyond it.
+struct ButtonPlace {
+  int left = 0, top = 0, right = 0, bottom = 0;
+};
 
 enum Arrow { aUp, aDown, aLeft, aRight };
 
@@ -14,6 +18,6 @@ using ButtonLinks = std::array<int, 4>;
 
 // An arrow leads to the next button in the same row or column, or else to the nearest one aslant. However the
 // buttons lie, also upon each other, each is reached from every other.
-std::vector<ButtonLinks> LinkButtons(const std::deque<DiscButton>& buttons);
+KAVRO_API std::vector<ButtonLinks> LinkButtons(const std::vector<ButtonPlace>& buttons);
 
-bool AreAllReached(const std::vector<ButtonLinks>& links);  // from every button
+KAVRO_API bool AreAllReached(const std::vector<ButtonLinks>& links);  // from every button
