@@ -131,11 +131,12 @@ TEST_F(BurnPage, TakesTheDriveWhoseDiscWasChecked) {
   EXPECT_FALSE(output.GetEnableDisc()) << "without a drive a folder is made";
 
   burners.Add({.path = "/dev/sr0"});
-  burners.Add({.path = "/dev/sr1", .capacity = 1e6});
-  page.hide();
-  page.show();
+  const Drive& second = burners.Add({.path = "/dev/sr1", .capacity = 1e6});
+  Person::Clicks(&page, "btnRefresh");
   EXPECT_TRUE(target->isEnabled());
   Control<QComboBox>("cbxBurner")->setCurrentIndex(1);
+  Person::Clicks(&page, "btnEject");
+  EXPECT_EQ(second.ejected, 1);
   ComesBackFromTheTaskBar(&page);
   page.hide();  // for another look at the preview
   page.show();

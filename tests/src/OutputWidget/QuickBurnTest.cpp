@@ -140,15 +140,23 @@ TEST_F(QuickBurn, TakesWhatTheDriveDoesBestAndRemembersIt) {
   finish.findChild<QToolButton*>("btnBurnAgain")->click();
   EXPECT_THAT(user.said, ElementsAre("No Disc Burner founded"));
   EXPECT_TRUE(finish.isVisible());
+  Person::Clicks(&finish, "btnReturn");
+  EXPECT_FALSE(finish.isVisible());
+  EXPECT_EQ(finish.result(), QDialog::Rejected);
 }
 
 TEST_F(QuickBurn, TakesWhatIsChosenByBrowse) {
   burners.Add({});
   WriteFile("VIDEO_TS.IFO", 10);
-  for (const QString& source : {folder.path(), folder.filePath("disc.iso")}) {
+  Choose("ISO", "");
+  // A kind of source that has none yet asks for it at once.
+  const std::pair<const char*, QString> ways[] = {{"rbtnDVDFloder", folder.path()},
+                                                  {"rbtnISO", folder.filePath("disc.iso")},
+                                                  {"btnBrowseFloder", folder.path()},
+                                                  {"btnBrowseISO", folder.filePath("disc.iso")}};
+  for (const auto& [control, source] : ways) {
     dialog.show();
-    const char* browse = source == folder.path() ? "btnBrowseFloder" : "btnBrowseISO";
-    Person::Uses<QFileDialog>([&] { Person::Clicks(&dialog, browse); },
+    Person::Uses<QFileDialog>([&] { Person::Clicks(&dialog, control); },
                               [&](QFileDialog* files) {
                                 Person::Clicks(files, "fileNameEdit");
                                 Person::Types(source + "\n");
@@ -207,13 +215,15 @@ TEST_F(QuickBurn, DrivesComeAndGoButNotWhileADiscIsChecked) {
   QObject::connect(&monitor, &CBurnDeviceMonitor::signal_BurnDeviceChanged, &dialog,
                    &VRZBurnSettingDlg::slot_BurnDeviceChanged);
   burners.Add({.path = "/dev/sr0"});
-  burners.Add({.path = "/dev/sr1"});
   dialog.show();
+  burners.Add({.path = "/dev/sr1"});
+  Person::Clicks(&dialog, "btnRefreshBurner");
   EXPECT_EQ(box->count(), 2);
   dialog.findChild<QComboBox*>("cbxBurner")->setCurrentIndex(1);
   ComesBackFromTheTaskBar(&dialog);
   EXPECT_EQ(box->currentIndex(), 1);
-  dialog.hide();
+  Person::Clicks(&dialog, "btnHide");
+  EXPECT_FALSE(dialog.isVisible());
   dialog.show();
   EXPECT_EQ(box->currentIndex(), 1) << "another disc is burned in the same drive";
   dialog.findChild<QComboBox*>("cbxBurner")->setCurrentIndex(0);

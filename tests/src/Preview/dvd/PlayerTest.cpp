@@ -8,6 +8,7 @@
 #include "Preview/VRZFramePlayer.h"
 #include "Preview/dvd/VRZDVDPreviewPlayer.h"
 #include "src/Preview/PlayerView.h"
+#include "src/walk/Person.h"
 
 namespace {
 
@@ -107,6 +108,26 @@ TEST(DVDPlayer, TakesADoubleClickForOnePress) {
   ASSERT_EQ(dvd.player.GetState(), e_PreviewTitlePage);
   doubleClick(place(e_NextPage).center());
   EXPECT_EQ(dvd.player.GetPage()->GetMenuName(), "Title Page3") << "whose pages are turned quickly";
+}
+
+TEST(DVDPlayer, IsLedByItsButtonsAlone) {
+  // Two beside each other. A film that is on goes on until it is left.
+  DVDPlayer dvd("playback loop-one; title A; film; title B; film; title C; film; title D; film");
+  const auto press = [&](std::initializer_list<const char*> buttons) {
+    for (const char* button : buttons) Person::Clicks(&dvd.player, button);
+  };
+  press({"btnMoveRight", "btnEnter"});
+  ASSERT_EQ(dvd.player.GetState(), e_PreviewTitlePage);
+  press({"btnMoveRight", "btnMoveDown", "btnMoveLeft", "btnEnter"});
+  ASSERT_EQ(dvd.player.GetState(), e_PreviewTitle);
+  EXPECT_EQ(dvd.player.GetTitle()->Name(), "C");
+  press({"btnMenu"});
+  EXPECT_EQ(dvd.player.GetState(), e_PreviewMainMenu);
+  press({"btnMoveRight", "btnEnter", "btnMoveDown", "btnMoveRight", "btnMoveUp", "btnEnter"});
+  ASSERT_EQ(dvd.player.GetState(), e_PreviewTitle);
+  EXPECT_EQ(dvd.player.GetTitle()->Name(), "B");
+  press({"btnStop"});
+  EXPECT_EQ(dvd.player.GetState(), e_PreviewMainMenu) << "as when the disc was put in";
 }
 
 int Loudest(AVBased::IAVSource* source) {  // of all its samples
