@@ -5,6 +5,7 @@
 #include <QEventLoop>
 #include <QLineEdit>
 #include <QProcess>
+#include <QStandardPaths>
 #include <QTemporaryDir>
 #include <QToolButton>
 
@@ -14,6 +15,7 @@
 #include "src/walk/Person.h"
 
 using testing::ElementsAre;
+using testing::IsEmpty;
 using testing::UnorderedElementsAre;
 
 namespace {
@@ -50,6 +52,33 @@ TEST(Burning, OneButtonMakesADisc) {
   EXPECT_THAT(user.said, ElementsAre("Output task complete"));
   EXPECT_THAT(window.Made(), ElementsAre("My DVD"));
   EXPECT_TRUE(QFile::exists(window.folder.filePath("My DVD/VIDEO_TS/VTS_01_1.VOB")));
+}
+
+TEST(Burning, TheComputerGoesOffAfterwardsIfThatWasTicked) {
+  const QTemporaryDir programs;
+  const QString standIn = programs.filePath("systemctl");
+  QFile script(standIn);
+  ASSERT_TRUE(script.open(QIODevice::WriteOnly));
+  script.write("#!/bin/sh\necho \"$@\" >\"$0.asked\"\n");
+  script.close();
+  script.setPermissions(QFile::ReadOwner | QFile::ExeOwner);
+  const QByteArray path = qgetenv("PATH");
+  qputenv("PATH", programs.path().toUtf8() + ":" + path);
+  ASSERT_EQ(QStandardPaths::findExecutable("systemctl"), standIn);
+
+  Window window;
+  const User user;
+  Person::Uses<VRZOutputProgressDlg>(
+      [&] { window.Press(); },
+      [](QDialog* job) { job->findChild<QAbstractButton*>("cbxShutDown")->click(); });
+  qputenv("PATH", path);
+  EXPECT_THAT(user.said, IsEmpty()) << "nobody is there";
+  EXPECT_THAT(window.Made(), ElementsAre("My DVD"));
+  QFile asked(standIn + ".asked");
+  ASSERT_TRUE(asked.open(QIODevice::ReadOnly));
+  EXPECT_EQ(asked.readAll(), "poweroff\n");
+  EXPECT_FALSE(window.isVisible());
+  EXPECT_EQ(QApplication::exec(), 0) << "the program ends";
 }
 
 // A simulated drive with an empty DVD-RW.

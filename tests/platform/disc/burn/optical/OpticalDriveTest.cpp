@@ -1,10 +1,15 @@
 #include <gmock/gmock.h>
 #include <libburn/libburn.h>
+#include <linux/cdrom.h>
+#include <sys/ioctl.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 #include <unistd.h>
 
 #include <QTemporaryDir>
+#include <cstdarg>
 #include <cstdlib>
+#include <deque>
 #include <filesystem>
 #include <fstream>
 #include <thread>
@@ -13,7 +18,7 @@
 #include "KavroBased/service/Exception.h"
 #include "disc/burn/IDrive.h"
 
-// The real library writes into a file. What only a real drive could tell it is answered here instead.
+// The real library writes into a file. What only a real drive could tell it, or us, is answered here instead.
 using namespace AVBased;
 using namespace burn;
 using testing::ElementsAre;
@@ -29,10 +34,12 @@ struct Told {
   std::string content = "old photos";  // empty: it can't be read
   int unready = 0;                     // for so many questions
   std::vector<int> speeds = {};
+  std::deque<int> tray = {CDS_DISC_OK};  // one after the other; the last one stays
 } told;
 
 struct {
   int erasings, speed;
+  std::vector<unsigned long> tray;
 } asked;
 
 }  // namespace
@@ -64,6 +71,27 @@ int burn_drive_get_speedlist(burn_drive*, burn_speed_descriptor** list) {
   return 1;
 }
 }  // namespace burn
+
+int ioctl(int file, unsigned long request, ...) noexcept {
+  va_list arguments;
+  va_start(arguments, request);
+  void* const argument = va_arg(arguments, void*);
+  va_end(arguments);
+  switch (request) {
+    case CDROM_DRIVE_STATUS: {
+      const int now = told.tray.front();
+      if (told.tray.size() > 1) told.tray.pop_front();
+      return now;
+    }
+    case CDROM_LOCKDOOR:
+    case CDROMEJECT:
+    case CDROMCLOSETRAY:
+      asked.tray.push_back(request);
+      return 0;
+    default:
+      return static_cast<int>(::syscall(SYS_ioctl, file, request, argument));
+  }
+}
 }
 
 namespace {
@@ -174,6 +202,21 @@ TEST_F(OpticalDrive, StopsWhenTheImageBreaksOffLater) {
   EXPECT_THAT(Write(2000 * megabyte, 40 * megabyte), HasSubstr("The data ended"));
   laser.join();
   EXPECT_LT(written, 1000 * megabyte);
+}
+
+TEST_F(OpticalDrive, OpensItsTrayAndWaitsForTheDiscThatIsPutIn) {
+  told.tray = {CDS_TRAY_OPEN, CDS_NO_DISC, CDS_DRIVE_NOT_READY, CDS_DISC_OK};
+  const fs::path before = fs::current_path();
+  fs::current_path(folder_.path().toStdString());
+  const std::string drive = "stdio:drive";  // a file's name, by which the library takes another for a drive
+  std::ofstream{drive};
+  const auto bay = MakeOpticalBay();
+  bay->StartEjecting(drive);
+  EXPECT_EQ(FailureOf([&] { EXPECT_EQ(bay->Open(drive)->Read().disc.type, dtDVDPlusRW); }), "");
+  EXPECT_THAT(asked.tray, ElementsAre(CDROM_LOCKDOOR, CDROMEJECT, CDROMCLOSETRAY));
+  EXPECT_THAT(told.tray, ElementsAre(CDS_DISC_OK));
+  EXPECT_EQ(bay->Open("gone"), nullptr);
+  fs::current_path(before);
 }
 
 TEST_F(OpticalDrive, NamesAMissingPermission) {
