@@ -5,6 +5,7 @@ namespace AVBased {
 namespace {
 
 thread_local std::stop_token givenUp;
+thread_local bool isErrand = false;
 
 }  // namespace
 
@@ -12,7 +13,8 @@ CErrand::CErrand(std::function<void()> work, Deadline patience) : patience_(pati
   std::packaged_task<void()> task(std::move(work));
   done_ = task.get_future();
   thread_ = std::jthread([task = std::move(task)](std::stop_token stop) mutable {
-    givenUp = stop;
+    isErrand = true;
+    Heed(stop);
     task();
   });
 }
@@ -21,8 +23,10 @@ bool CErrand::IsDone() const { return done_.wait_until(patience_) == std::future
 
 void CErrand::Check() { done_.get(); }
 
-bool CErrand::IsRunningHere() { return givenUp.stop_possible(); }
+bool CErrand::IsRunningHere() { return isErrand; }
 
 bool CErrand::IsGivenUp() { return givenUp.stop_requested(); }
+
+void CErrand::Heed(std::stop_token stop) { givenUp = std::move(stop); }
 
 }  // namespace AVBased

@@ -24,6 +24,9 @@ class KAVRO_API CErrand {
   static bool IsRunningHere();
   static bool IsGivenUp();  // nobody will look at what it is reading
 
+  // For a thread that reads without being an errand: IsGivenUp then tells there when it is asked to stop.
+  static void Heed(std::stop_token stop);
+
  private:
   const Deadline patience_;
   std::future<void> done_;

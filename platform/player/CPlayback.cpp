@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <chrono>
 
+#include "frame/Errand.h"
+
 using namespace AVBased;
 using namespace std::chrono_literals;
 
@@ -46,7 +48,10 @@ CPlayback::CPlayback(IAVSource* source, const PlayerCallbacks& callbacks, int st
   SeekTo(start);
   current_ = stays && shown;
   shown_ = std::move(shown);
-  reader_ = std::thread([this] { Read(); });
+  reader_ = std::jthread([this](std::stop_token stop) {
+    CErrand::Heed(stop);
+    Read();
+  });
   shower_ = std::thread([this] { ShowPictures(); });
   sounder_ = std::thread([this] { PlaySound(); });
 }
@@ -58,7 +63,9 @@ CPlayback::~CPlayback() {
     Move(false);
   }
   changed_.notify_all();
-  for (std::thread* thread : {&reader_, &shower_, &sounder_}) thread->join();
+  reader_.request_stop();  // a film without key pictures may be sought for seconds
+  reader_.join();
+  for (std::thread* thread : {&shower_, &sounder_}) thread->join();
 }
 
 // ---- Transport

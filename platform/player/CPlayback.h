@@ -108,5 +108,6 @@ class CPlayback {
   bool stepped_ = false;  // the sound that lies ready belongs elsewhere
   bool over_ = false;
 
-  std::thread reader_, shower_, sounder_;
+  std::jthread reader_;
+  std::thread shower_, sounder_;
 };

@@ -5,6 +5,7 @@
 #include <QTest>
 
 #include "QtBased/widgets/VRZVideoTrimBar.h"
+#include "Wheel.h"
 
 namespace {
 
@@ -127,9 +128,7 @@ TEST_P(TrimBar, KeysAndWheelGoTheWayTheyPoint) {
                                 {Qt::Key_End, 5000}})
     EXPECT_EQ(stepped([&] { QTest::keyClick(&bar_, key); }), by) << key;
   for (const int notches : {1, -2}) {
-    const QPointF place = bar_.rect().center();
-    QWheelEvent turn(place, bar_.mapToGlobal(place), {}, {0, notches * 60}, {}, {}, Qt::NoScrollPhase, false);
-    const auto half = [&] { QCoreApplication::sendEvent(&bar_, &turn); };
+    const auto half = [&] { TurnWheel(&bar_, notches * 60); };
     EXPECT_EQ(stepped([&] { half(), half(); }), notches * 200);
   }
 }

@@ -13,6 +13,7 @@
 #include "QtBased/widgets/ColorListEditor.h"
 #include "QtBased/widgets/VPlayerSlider.h"
 #include "QtBased/widgets/VRZEstimateBar.h"
+#include "Wheel.h"
 
 namespace {
 
@@ -107,6 +108,13 @@ TEST(VPlayerSlider, JumpsOnAClickAndIsQuietWhilePlaying) {
   slider.setSliderPosition(8000);  // as playing does
   QTest::keyClick(&slider, Qt::Key_PageUp);
   EXPECT_GT(slider.value(), 8000);
+  slider.setSliderPosition(2000);
+  TurnWheel(&slider, -120);
+  EXPECT_LT(slider.value(), 2000);
+  slider.setEnableMouseWheel(false);
+  slider.setSliderPosition(2000);
+  TurnWheel(&slider, -120);
+  EXPECT_EQ(slider.sliderPosition(), 2000);
 }
 
 TEST(VRZEstimateBar, MarksWhereTheDiscEnds) {

@@ -5,6 +5,7 @@
 
 #include "KavroBased/service/Exception.h"
 #include "avsrcutils/CSourceURL.h"
+#include "frame/Errand.h"
 #include "media/import/Kinds.h"
 #include "platform/IAVManager.h"
 
@@ -55,11 +56,13 @@ bool ClipReader::Show(int ms, bool loop) {
     source_->Seek(static_cast<unsigned>(ms));
     until_ = ms;
   }
-  while (ReadNext(until_ > duration_ - readOn))
-    if (ms < until_) {
-      from_ = std::min(from_, ms);
-      return true;
-    }
+  while (ReadNext(until_ > duration_ - readOn)) {
+    if (CErrand::IsGivenUp()) frame_ = nullptr;  // it may be one on the way there
+    if (!frame_) return false;
+    if (ms >= until_) continue;
+    from_ = std::min(from_, ms);
+    return true;
+  }
   if (!frame_ && !ReadLast(ms)) return false;
   until_ = std::numeric_limits<int>::max();
   return true;

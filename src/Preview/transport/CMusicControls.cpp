@@ -24,6 +24,9 @@ CMusicControls::CMusicControls(const Controls& controls)
     m_player.slot_Play();
   });
   connect(controls.stop, &QAbstractButton::clicked, &m_player, &CRZMusicPlayer::slot_Stop);
+  // Nothing ends under the hand.
+  connect(controls.bar, &QAbstractSlider::sliderPressed, &m_player, &CRZMusicPlayer::slot_DeactivateTimer);
+  connect(controls.bar, &QAbstractSlider::sliderReleased, &m_player, &CRZMusicPlayer::slot_ActivateTimer);
   // The next click may come before the next poll, and goes by what the button shows.
   for (const QAbstractButton* button : {controls.play, controls.stop})
     connect(button, &QAbstractButton::clicked, this, &CMusicControls::Refresh);

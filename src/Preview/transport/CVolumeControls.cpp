@@ -1,5 +1,6 @@
 #include "Preview/transport/CVolumeControls.h"
 
+#include <QEvent>
 #include <QSignalBlocker>
 
 #include "Preview/VRZFramePlayer.h"
@@ -26,7 +27,9 @@ void CVolumeControls::SetVolume(int percent) {
 }
 
 bool CVolumeControls::eventFilter(QObject* watched, QEvent* event) {
+  if (!event->isSinglePointEvent()) return false;
+  const bool handled = watched->event(event);  // first, since it may change what the tip tells
   ShowTipAtPointer(static_cast<QWidget*>(watched), event,
                    [this](QPointF) { return tr("Volume:", "音量：") + QString::number(m_slider->value()); });
-  return false;
+  return handled;
 }

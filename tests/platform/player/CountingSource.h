@@ -9,6 +9,7 @@
 
 #include "avsrcutils/CRawAudioFrame.h"
 #include "avsrcutils/CRawVideoFrame.h"
+#include "frame/Errand.h"
 
 // A film whose every picture and sample says where it belongs: a picture's brightness is its number modulo
 // 250, a sample its place at 44.1 kHz modulo 32000.
@@ -19,6 +20,7 @@ class CCountingSource final : public AVBased::IAVSource {
   std::chrono::milliseconds decoding{0};  // of a picture
   std::atomic<int> picturesRead = 0, reads = 0;
   std::atomic<bool> gone = false;  // its file
+  std::atomic<bool> far = false;   // from its last key picture: reading takes until it is given up
 
   static int16_t SampleAt(int64_t place) { return static_cast<int16_t>(place % 32000); }
 
@@ -49,6 +51,10 @@ class CCountingSource final : public AVBased::IAVSource {
     *audio = nullptr;
     *video = nullptr;
     if (gone) return 0;
+    for (int ms = 0; far && ms < 20000; ++ms) {
+      if (AVBased::CErrand::IsGivenUp()) far = false;
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
     const bool picture = withPictures && picture_ * pictureMs < duration;
     const bool sound = withSound && sample_ < int64_t{duration} * 441 / 10;
     if (picture && (want != AVBased::dtAudio || !sound))

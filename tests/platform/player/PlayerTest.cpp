@@ -265,6 +265,21 @@ TEST(Player, PlaysWithoutSoundWithoutPicturesAndWithoutDevice) {
   EXPECT_LE(unseen.picturesRead, 1);
 }
 
+TEST(Player, EndsWithoutWaitingForASeek) {
+  CCountingSource film;
+  film.far = true;
+  Played played(&film);
+  played.player->Seek(1000);
+  played.player->Play();
+  EXPECT_TRUE(Within(10s, [&] { return film.reads > 0; }));
+  played.player->Stop();
+  EXPECT_FALSE(film.far);
+  played.player->Seek(1000);
+  played.player->Play();
+  ASSERT_TRUE(Within(10s, [&] { return !played.Shown().empty(); }));
+  EXPECT_EQ(played.Shown().front(), 25);
+}
+
 // Whatever is called in whatever state: afterwards nobody uses the source, and no callback comes.
 TEST(Player, EndsAtOnceAtAnyMoment) {
   std::mt19937 random(7);

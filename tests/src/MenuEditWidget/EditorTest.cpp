@@ -132,6 +132,22 @@ TEST(MenuEditor, KeepsTheFontPanelBesideItsTextInAWindowOfAnySize) {
   }
 }
 
+TEST(MenuEditor, LetsTheFontPanelBeDraggedAwayWhileATextIsTyped) {
+  MenuUser user("film");
+  const CRZMenuText* text = user.AddText(user.menus.GetMainMenu());
+  user.Click(user.Inside(text));
+  QWindow* window = user.page->windowHandle();
+  const QPoint before = user.fontPanel->pos(), way(90, 140);
+  const QPoint ground = user.fontPanel->mapTo(user.page, QPoint(3, 30));
+  QTest::mousePress(window, Qt::LeftButton, {}, ground);
+  QTest::mouseMove(window, ground + way);
+  QTest::mouseRelease(window, Qt::LeftButton, {}, ground + way);
+  QTest::mouseMove(window, ground);
+  EXPECT_EQ(user.fontPanel->pos(), before + way);
+  QTest::keyClicks(QApplication::focusWidget(), "Coast");
+  EXPECT_EQ(text->GetText(), "Coast");
+}
+
 TEST(MenuEditor, LetsNothingGoWhereItCannotBeFetchedBack) {
   MenuUser user("aspect 16:9; film");
   const CRZMenuItem* main = user.menus.GetMainMenu();

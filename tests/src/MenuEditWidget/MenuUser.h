@@ -125,6 +125,10 @@ struct MenuUser {
   // Does something in the dialog that the tool opens, and leaves it by a button.
   void Use(const char* tool, const std::function<void(QDialog&)>& meanwhile,
            QDialogButtonBox::StandardButton end = QDialogButtonBox::Ok) {
+    Use([=, this] { Use(tool); }, meanwhile, end);
+  }
+  void Use(const std::function<void()>& open, const std::function<void(QDialog&)>& meanwhile,
+           QDialogButtonBox::StandardButton end) {
     QTimer look;
     QObject::connect(&look, &QTimer::timeout, [&] {
       auto* dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
@@ -133,11 +137,11 @@ struct MenuUser {
       meanwhile(*dialog);
       dialog->findChild<QDialogButtonBox*>()->button(end)->click();
       if (!dialog->isVisible()) return;
-      ADD_FAILURE() << "the dialog of " << tool << " stays open";
+      ADD_FAILURE() << dialog->windowTitle().toStdString() << " stays open";
       dialog->reject();
     });
     look.start(5);
-    Use(tool);
+    open();
   }
   // What is done in the dialog of a background or a thumbnail.
   static auto Choosing(const QString& file, bool forAll = false) {

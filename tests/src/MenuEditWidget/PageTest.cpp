@@ -4,6 +4,7 @@
 #include <QTabBar>
 
 #include "MenuUser.h"
+#include "Wheel.h"
 
 namespace {
 
@@ -48,13 +49,25 @@ TEST(MenuStructure, MakesChaptersForTheTitleThatIsMeant) {
                {"Title Page1", 0, "Title1"},
                {"Second", 0, "Second"},
                {"Chapter1", 1, "Second"}};
+  const auto isFor = [](const char* title) {
+    return [=](QDialog& dialog) { EXPECT_EQ(dialog.findChild<QLabel*>("lblTitleName")->text(), title); };
+  };
   for (const auto& c : cases) {
     user.Pick(c.row, c.which);
-    user.Use(
-        "btnCreateChapter",
-        [&](QDialog& dialog) { EXPECT_EQ(dialog.findChild<QLabel*>("lblTitleName")->text(), c.title); },
-        QDialogButtonBox::Cancel);
+    user.Use("btnCreateChapter", isFor(c.title), QDialogButtonBox::Cancel);
   }
+
+  user.Pick("Main Menu");
+  const auto* second = user.tree->findItems("Second", Qt::MatchRecursive).at(0);
+  const auto chooseInItsMenu = [&] {
+    const QPoint row = user.tree->visualItemRect(second).center();
+    QTest::mouseClick(user.page->windowHandle(), Qt::RightButton, {},
+                      user.tree->viewport()->mapTo(user.page, row));
+    QWidget* menu = QApplication::activePopupWidget();
+    ASSERT_TRUE(menu);
+    for (const Qt::Key key : {Qt::Key_Down, Qt::Key_Return}) QTest::keyClick(menu, key);
+  };
+  user.Use(chooseInItsMenu, isFor("Second"), QDialogButtonBox::Cancel);
 }
 
 TEST(MenuStructure, ShowsNewChaptersAsTheirPicturesCome) {
@@ -133,10 +146,7 @@ TEST(MenuStyles, GoByWithTheWheelAndAreGoneThroughWithTheArrows) {
   strip->setFixedWidth(2 * strip->getItemWidth() + 10);
   strip->setCurrentCell(0, 0);
   const auto turn = [&](int notches) {
-    const QPointF place = strip->viewport()->rect().center();
-    QWheelEvent event(place, strip->viewport()->mapToGlobal(place), {}, {0, 120 * notches}, {}, {},
-                      Qt::NoScrollPhase, false);
-    QCoreApplication::sendEvent(strip->viewport(), &event);
+    TurnWheel(strip->viewport(), 120 * notches);
     return strip->columnAt(0);
   };
   EXPECT_EQ(turn(-1), 1);

@@ -6,6 +6,7 @@
 #include <random>
 
 #include "Preview/VRZMainPlayer.h"
+#include "Wheel.h"
 #include "src/OutputWidget/User.h"
 #include "src/Preview/PlayerView.h"
 
@@ -203,6 +204,22 @@ TEST(MainPlayer, GoesToTheTimeThatWasShownUnderThePointer) {
     QTest::mouseClick(slider, Qt::LeftButton, {}, place);
     EXPECT_TRUE(main.Reads((shown + "/00:00:03.000").toUtf8())) << shown.toStdString();
   }
+}
+
+TEST(MainPlayer, TellsTheVolumeThatThePointerHasSet) {
+  MainPlayer main;
+  ASSERT_EQ(main.Import({SmallFilm()}), QStringList());
+  ASSERT_TRUE(main.player.SetSourceItem(main.Film(), IRZSourceItem::e_Video));
+  auto* slider = main.Find<QSlider>("sldVolume");
+  const auto press = [=] { QTest::mousePress(slider, Qt::LeftButton, {}, {slider->width() - 20, 5}); };
+  const auto turn = [=] { TurnWheel(slider, -120); };
+  for (const std::function<void()>& set : {std::function<void()>(press), {turn}}) {
+    const int before = slider->value();
+    set();
+    EXPECT_NE(slider->value(), before);
+    EXPECT_EQ(QToolTip::text(), "Volume:" + QString::number(slider->value()));
+  }
+  main.Release();
 }
 
 // Titles are cleared, removed and changed and windows closed while something plays, sought or paused.

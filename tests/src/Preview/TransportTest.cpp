@@ -58,6 +58,31 @@ TEST_F(MusicControls, PlayCanBeClickedRightAfterStop) {
   EXPECT_EQ(controls.GetPlayer().getPlayerRunState(), e_RunPlaying);
 }
 
+TEST_F(MusicControls, TheBarSeeksAndNothingEndsUnderTheHand) {
+  const CRZMusicPlayer& player = controls.GetPlayer();
+  controls.SetItem(&music);
+  bar.setValue(bar.maximum() / 2);
+  EXPECT_EQ(player.GetCurPlayTime(), 30);
+  EXPECT_EQ(player.getPlayerRunState(), e_RunPaused);
+
+  play.click();
+  bar.setSliderDown(true);
+  bar.setSliderPosition(bar.maximum());
+  EXPECT_TRUE(QTest::qWaitFor([&] { return player.Eof(); }, 30000));
+  EXPECT_FALSE(QTest::qWaitFor([&] { return player.getPlayerRunState() != e_RunPlaying; }, 300));
+  bar.setSliderPosition(bar.maximum() / 4);
+  EXPECT_TRUE(QTest::qWaitFor([&] { return player.GetCurPlayTime() > 15.3; }, 30000));
+  bar.setSliderDown(false);
+  play.click();
+  EXPECT_EQ(player.getPlayerRunState(), e_RunPaused);
+  EXPECT_GE(player.GetCurPlayTime(), 15);
+
+  play.click();
+  bar.setValue(bar.maximum());
+  EXPECT_TRUE(QTest::qWaitFor([&] { return player.GetCurPlayTime() == 0; }, 30000));
+  EXPECT_EQ(player.getPlayerRunState(), e_RunPaused);
+}
+
 TEST_F(MusicControls, PlayingAfterAClosedPlayerBeginsAtTheTrimStart) {
   music.SetTrimStartPoint(20);
   controls.SetItem(&music);
