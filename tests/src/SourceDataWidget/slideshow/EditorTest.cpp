@@ -15,6 +15,7 @@
 #include "src/OutputWidget/User.h"
 #include "src/Preview/dvd/DiscProject.h"
 #include "src/Project.h"
+#include "src/walk/Person.h"
 
 namespace {
 
@@ -170,6 +171,18 @@ TEST_F(SlideshowEditor, KeepsACaptionInsideItsPicture) {
   EXPECT_EQ(place(1), place(0) - QPoint(720 - 405, 0)) << "though nobody has looked at it";
 }
 
+TEST_F(SlideshowEditor, TakesTheFaceThatIsTyped) {
+  Person::OpensTab(&editor, "tbEdit", 1);
+  const auto* list = Find<QFontComboBox>("cbxFont");
+  const QString other = list->itemText(list->currentIndex() ? 0 : 1);
+  for (const QString& typed : {other, QString("No Such Face")}) {
+    Person::Clicks(&editor, "cbxFont");
+    Person::Types(typed + "\t");
+    EXPECT_EQ(list->currentText(), other);
+    EXPECT_EQ(Copy()->GetPicItem(0)->GetTextWatermarkFaceName(), other);
+  }
+}
+
 TEST_F(SlideshowEditor, ChangesNothingUnlessToldTo) {
   project.Run("caption 2 30 40 13 Harbour; music " + Music() + " 1.234 9.876 0.29; chapters at 3 5");
   Title()->GetPicGroupItem()->GetPicItem(1)->SetTextWatermarkFaceName("No Such Face");
@@ -251,7 +264,11 @@ TEST_F(SlideshowEditor, TakesMusicThatIsBrowsedFor) {
     static_cast<QDialog*>(files)->accept();
   });
   Click("btnBrowse");
-  EXPECT_EQ(Find<QLineEdit>("edtMusicPath")->text().toStdString(), Music());
+  const auto* path = Find<QLineEdit>("edtMusicPath");
+  EXPECT_EQ(path->text().toStdString(), Music());
+  Person::Clicks(&editor, "edtMusicPath");
+  Person::Types("other.wav\t");
+  EXPECT_EQ(path->text().toStdString(), Music()) << "what is typed there chooses nothing";
   Accept();
   const CRZMusicPlayItem* music = Title()->GetPicGroupItem()->GetBackGroundMusicItem();
   ASSERT_TRUE(music);
