@@ -127,6 +127,8 @@ void VRZSourceDataWidget::on_wSourceList_customContextMenuRequested(QPoint at) {
 
   auto* menu = new QMenu(this);
   menu->setAttribute(Qt::WA_DeleteOnClose);
+  // The list's own Delete key works meanwhile, and the entries are about rows that are there.
+  connect(m_ui->wSourceList->model(), &QAbstractItemModel::rowsRemoved, menu, &QWidget::close);
   const auto add = [&](const QString& text, bool enabled, auto action) {
     QAction* entry = menu->addAction(text, this, action);
     entry->setEnabled(enabled);

@@ -5,7 +5,6 @@
 #include <QLocale>
 #include <QPushButton>
 #include <QRadioButton>
-#include <QToolTip>
 #include <QVBoxLayout>
 #include <QtMath>
 
@@ -13,6 +12,7 @@
 #include "ProjectData/CRZPicGroupItem.h"
 #include "ProjectData/CRZTitleItem.h"
 #include "QtBased/DevUtils/Formatting.h"
+#include "QtBased/widgets/ShowTip.h"
 #include "ui_VSourceDataPropertyDlg.h"
 
 using AVBased::StreamInfo;
@@ -141,10 +141,5 @@ void VSourceDataPropertyDlg::ListStreams(CRZVideoItem* film, AVBased::StreamType
   }
 }
 
-void VSourceDataPropertyDlg::on_btnVideoHelp_clicked() {
-  QToolTip::showText(m_ui->btnVideoHelp->mapToGlobal(QPoint()), m_ui->btnVideoHelp->toolTip());
-}
-
-void VSourceDataPropertyDlg::on_btnAudioHelp_clicked() {
-  QToolTip::showText(m_ui->btnAudioHelp->mapToGlobal(QPoint()), m_ui->btnAudioHelp->toolTip());
-}
+void VSourceDataPropertyDlg::on_btnVideoHelp_clicked() { ShowTipBelow(m_ui->btnVideoHelp); }
+void VSourceDataPropertyDlg::on_btnAudioHelp_clicked() { ShowTipBelow(m_ui->btnAudioHelp); }

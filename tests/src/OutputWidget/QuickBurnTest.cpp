@@ -9,7 +9,6 @@
 #include <QTemporaryDir>
 #include <QTest>
 #include <QToolButton>
-#include <QToolTip>
 
 #include "FakeBurners.h"
 #include "KavroBased/service/Guard.h"
@@ -168,13 +167,7 @@ TEST_F(QuickBurn, TakesWhatIsChosenByBrowse) {
 
 TEST_F(QuickBurn, TheTipOfTheLabelLeavesThePointerFree) {
   dialog.show();
-  auto* sign = dialog.findChild<QToolButton*>("btnDVDLableTip");
-  Person::Clicks(&dialog, "btnDVDLableTip");
-  ASSERT_TRUE(QToolTip::isVisible());
-  for (const QWidget* tip : QApplication::topLevelWidgets())
-    if (tip->windowType() == Qt::ToolTip) {
-      EXPECT_FALSE(tip->geometry().intersects({sign->mapToGlobal(QPoint()), sign->size()}));
-    }
+  Person::PressesForTip(&dialog, "btnDVDLableTip");
 }
 
 TEST_F(QuickBurn, SaysWhatIsWrongWithTheSource) {
@@ -247,6 +240,23 @@ TEST_F(QuickBurn, DrivesComeAndGoButNotWhileADiscIsChecked) {
   EXPECT_EQ(box->count(), 2);
   EXPECT_EQ(box->itemText(1), "/dev/sr2");
   EXPECT_THAT(user.said, IsEmpty());
+}
+
+TEST_F(QuickBurn, EscapeLeavesTheWaitForADriveAlone) {
+  burners.Add({});
+  bool waits = false;
+  burners.onRefresh = [&] {
+    QMetaObject::invokeMethod(
+        &dialog,
+        [&] {
+          QWidget* notice = QApplication::activeModalWidget();
+          QTest::keyClick(notice, Qt::Key_Escape);
+          waits = notice->isVisible();
+        },
+        Qt::BlockingQueuedConnection);
+  };
+  EXPECT_TRUE(Burn());
+  EXPECT_TRUE(waits);
 }
 
 TEST(Burners, TheListStaysWithoutAManagerToAsk) {

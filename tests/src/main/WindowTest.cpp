@@ -4,6 +4,7 @@
 #include <QAction>
 #include <QApplication>
 #include <QComboBox>
+#include <QContextMenuEvent>
 #include <QDropEvent>
 #include <QFileDialog>
 #include <QLabel>
@@ -12,6 +13,7 @@
 #include <QMenuBar>
 #include <QMimeData>
 #include <QProgressDialog>
+#include <QPushButton>
 #include <QScopeGuard>
 #include <QScrollBar>
 #include <QTabBar>
@@ -22,6 +24,7 @@
 #include "Preview/VRZFramePlayer.h"
 #include "Preview/VRZMainPlayer.h"
 #include "QtBased/windows/VPollingDialog.h"
+#include "SourceDataWidget/VFloatingScrollBar.h"
 #include "SourceDataWidget/VRZSourceDataItemWidget.h"
 #include "SourceDataWidget/VRZSourceDataWidget.h"
 #include "SourceDataWidget/VRZSourceTreeWidget.h"
@@ -44,6 +47,10 @@ class Window : public testing::Test {
 
   static QString Film(const char* name) {
     return QString::fromStdString(MakeClip(name, "-f lavfi -i testsrc2=size=160x120:rate=25:duration=1"));
+  }
+
+  static QString HourOfFilm() {  // still plays when the test looks
+    return QString::fromStdString(MakeClip("hour.mp4", "-f lavfi -i color=size=64x48:rate=1:duration=3600"));
   }
 
   // Returns when there are so many rows more.
@@ -82,6 +89,9 @@ class Window : public testing::Test {
   void Type(int row, const char* name) {
     QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {},
                       Name(Row(row))->mapTo(&window, QPoint(20, 10)));
+    TypeOver(row, name);
+  }
+  void TypeOver(int row, const char* name) {
     EXPECT_TRUE(
         QTest::qWaitFor([&] { return Name(Row(row))->selectedText() == Name(Row(row))->text(); }, 30000));
     for (; *name; ++name) Press(*name);
@@ -93,6 +103,17 @@ class Window : public testing::Test {
   QPoint At(int row) const {
     const QWidget* view = Row(row)->GetViewWidget();
     return view->mapTo(&window, view->rect().center());
+  }
+  void ChooseFor(int row, const char* entry) {
+    QCoreApplication::processEvents();  // the list puts its rows in their places
+    QTest::mouseClick(window.windowHandle(), Qt::RightButton, {}, At(row));
+    Choose(entry);
+  }
+  static void ChooseFile(const std::function<void()>& open, const QString& path) {
+    Person::Uses<QFileDialog>(open, [&](QFileDialog* files) {
+      Person::Clicks(files, "fileNameEdit");
+      Person::Types(path + "\n");
+    });
   }
   static void Choose(const char* entry) {
     auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
@@ -181,7 +202,8 @@ TEST_F(Window, SelectsFilmsAcrossTitlesUpToTheOneThatWasClicked) {
 
 TEST_F(Window, OpensATitleThatGetsFilms) {
   Import({Film("a.mp4")}, 1);
-  Row(0)->setExpanded(false);
+  Person::Clicks(Row(0)->GetViewWidget(), "btnExpand");
+  EXPECT_FALSE(Row(0)->isExpanded());
   Import({Film("b.mp4")}, 1);
   EXPECT_TRUE(Row(0)->isExpanded());
   EXPECT_TRUE(Row(0)->GetViewWidget()->findChild<QAbstractButton*>("btnExpand")->isChecked());
@@ -222,8 +244,7 @@ TEST_F(Window, ANameIsMarkedOnlyWhileItIsTyped) {
 }
 
 TEST_F(Window, ADoubleClickOnANamePlaysAndOneInTheOpenFieldMarksAWord) {
-  Import({QString::fromStdString(MakeClip("hour.mp4", "-f lavfi -i color=size=64x48:rate=1:duration=3600"))},
-         1);
+  Import({HourOfFilm()}, 1);
   Rename(1, "Old harbour");
   const auto* play = window.findChild<VRZMainPlayer*>()->findChild<QAbstractButton*>("btnPlay");
   const QPoint at = Name(Row(1))->mapTo(&window, QPoint(10, 10));
@@ -245,16 +266,13 @@ TEST_F(Window, AnEmptyTitleAsksForFilmsAndPlaysThemOnceTheyAreThere) {
 
 TEST_F(Window, TheFileMenuImportsAndADoubleClickPlays) {
   const QString film = Film("a.mp4");
-  Person::Uses<QFileDialog>(
+  ChooseFile(
       [&] {
         QMenuBar* bar = window.menuBar();
         Person::Clicks(bar, bar->actionGeometry(bar->actions().front()).center());
         Choose("Add Files");
       },
-      [&](QFileDialog* files) {
-        Person::Clicks(files, "fileNameEdit");
-        Person::Types(film + "\n");
-      });
+      film);
   WaitForRows(2);
   EXPECT_THAT(Rows(), ElementsAre("Title1*", "  a"));
 
@@ -265,6 +283,86 @@ TEST_F(Window, TheFileMenuImportsAndADoubleClickPlays) {
   EXPECT_TRUE(QTest::qWaitFor([&] { return play->isChecked(); }, 30000));
   EXPECT_EQ(player->findChild<VRZFramePlayer*>()->GetSourceItem(),
             dynamic_cast<CRZVideoItem*>(Row(1)->GetSourcItem()));
+}
+
+TEST_F(Window, ANewTitleAsksForItsFilms) {
+  const QString film = Film("a.mp4");
+  ChooseFile([&] { Person::Clicks(panel, "btnAddTitle"); }, film);
+  WaitForRows(3);
+  EXPECT_THAT(Rows(), ElementsAre("Title1*", "Title2", "  a"));
+}
+
+TEST_F(Window, EachEntryOfTheRowsMenuDoesWhatItSays) {
+  Import({Film("a.mp4"), HourOfFilm()}, 2);
+  struct Case {
+    int row;
+    const char* entry;
+    std::vector<std::string> rows;
+  };
+  for (const Case& c : std::initializer_list<Case>{
+           {1, "Move down", {"Title1", "  hour", "  a*"}},
+           {2, "Move up", {"Title1", "  a*", "  hour"}},
+           {2, "Clone", {"Title1", "  a", "  hour*", "  hour"}},
+           {1, "Delete", {"Title1", "  hour*", "  hour"}},
+           {0, "Clone", {"Title1*", "  hour", "  hour", "Title2", "  hour", "  hour"}},
+           {0, "Move down", {"Title2", "  hour", "  hour", "Title1*", "  hour", "  hour"}},
+       }) {
+    ChooseFor(c.row, c.entry);
+    EXPECT_EQ(Rows(), c.rows) << c.entry;
+  }
+
+  ChooseFor(1, "Rename");
+  TypeOver(1, "New\r");
+  EXPECT_EQ(Rows()[1], "  New*");
+  ChooseFor(2, "Play");
+  const auto* player = window.findChild<VRZMainPlayer*>();
+  EXPECT_TRUE(player->findChild<QAbstractButton*>("btnPlay")->isChecked());
+  EXPECT_EQ(player->findChild<VRZFramePlayer*>()->GetSourceItem(),
+            dynamic_cast<CRZVideoItem*>(Row(2)->GetSourcItem()));
+}
+
+TEST_F(Window, TheRowsMenuEndsWithItsRow) {
+  Import({Film("a.mp4"), Film("b.mp4")}, 2);
+  Select(1);
+  panel->setFocus();
+  QContextMenuEvent key(QContextMenuEvent::Keyboard, {}, {});
+  QCoreApplication::sendEvent(window.windowHandle(), &key);
+  const QPointer<QWidget> menu = QApplication::activePopupWidget();
+  ASSERT_TRUE(menu);
+  EXPECT_TRUE(menu->geometry().contains(window.mapToGlobal(At(1)) + QPoint(5, 5)));
+  Press(Qt::Key_Delete);
+  EXPECT_THAT(Rows(), ElementsAre("Title1", "  b*"));
+  EXPECT_FALSE(QApplication::activePopupWidget());
+}
+
+TEST_F(Window, TheScrollBarOfTheListIsThereOnlyWhileThePointerIsNear) {
+  updateSkin();
+  const auto bare = qScopeGuard([] { qApp->setStyleSheet({}); });
+  for (int i = 0; i < 20; ++i) emit panel->signal_AddTitle(false);
+  WaitForRows(21);
+  const auto* bar = tree->findChild<VFloatingScrollBar*>();
+  window.move(-100, 0);  // all of the list is on the screen
+  const QPoint edge = tree->mapToGlobal(QPoint(tree->width() - 2, tree->height() / 2));
+  QCursor::setPos(edge);
+  EXPECT_TRUE(QTest::qWaitFor([&] { return bar->isVisible(); }, 30000));
+  QCursor::setPos(edge + QPoint(0, 1));
+  EXPECT_TRUE(QTest::qWaitFor([&] { return bar->underMouse(); }, 30000));
+  QCursor::setPos(edge - QPoint(100, 0));
+  EXPECT_TRUE(QTest::qWaitFor([&] { return bar->isHidden(); }, 30000));
+}
+
+TEST_F(Window, ACancelledImportKeepsWhatCameSoFar) {
+  const QTemporaryDir folder;
+  const QString film = Film("a.mp4");
+  for (int i = 0; i < 500; ++i) QFile::link(film, folder.filePath(QString::number(i) + ".mp4"));
+  auto* dialog = window.findChild<QProgressDialog*>();
+  panel->slot_addFiles({folder.path()});
+  EXPECT_TRUE(Person::Sees([&] { return dialog->isVisible() && tree->AllRows().size() > 1; }));
+  Person::Clicks(dialog, dialog->findChild<QPushButton*>()->geometry().center());
+  EXPECT_TRUE(dialog->isHidden());
+  const auto* play = window.findChild<VRZMainPlayer*>()->findChild<QAbstractButton*>("btnPlay");
+  EXPECT_TRUE(Person::Sees([&] { return play->isEnabled(); }));
+  EXPECT_LT(tree->AllRows().size(), 400);
 }
 
 TEST_F(Window, ReturnPressedTwiceInTheFileDialogLeavesTheImportAlone) {
@@ -281,13 +379,16 @@ TEST_F(Window, PropertiesShowAllThatThereIsToKnow) {
   const auto bare = qScopeGuard([] { qApp->setStyleSheet({}); });
   Import({Film("a.mp4")}, 1);
   const auto expect = [&](int row, const char* entry, const char* fact) {
-    QTest::mouseClick(window.windowHandle(), Qt::RightButton, {}, At(row));
-    Person::Uses<VSourceDataPropertyDlg>([&] { Choose(entry); },
+    Person::Uses<VSourceDataPropertyDlg>([&] { ChooseFor(row, entry); },
                                          [&](VSourceDataPropertyDlg* dialog) {
                                            const auto* info = Person::Finds<QTextEdit>(dialog, "edtInfo");
                                            EXPECT_THAT(info->toPlainText().toStdString(),
                                                        testing::HasSubstr(fact));
                                            EXPECT_EQ(info->verticalScrollBar()->maximum(), 0);
+                                           if (row > 0) {
+                                             Person::PressesForTip(dialog, "btnVideoHelp");
+                                             Person::PressesForTip(dialog, "btnAudioHelp");
+                                           }
                                            Person::Answers(dialog, QDialogButtonBox::Ok);
                                          });
   };
@@ -378,22 +479,34 @@ TEST_F(Window, IsMinimisedWithAnEditorAndBringsItBack) {
     void ReTranslate() override {}
     void slot_timer_trigger() override {}
   } editor(&window);
+  const auto minimise = [&](QDialog* dialog) {
+    dialog->showMinimized();
+    EXPECT_TRUE(window.isMinimized());
+    window.showNormal();
+    EXPECT_FALSE(dialog->isMinimized());
+    dialog->showMinimized();
+    dialog->showNormal();
+    EXPECT_FALSE(window.isMinimized());
+    dialog->close();
+  };
   editor.setModal(true);
   editor.show();
-  editor.showMinimized();
-  EXPECT_TRUE(window.isMinimized());
-  window.showNormal();
-  EXPECT_FALSE(editor.isMinimized());
+  minimise(&editor);
+  Import({Film("a.mp4")}, 1);
+  Person::Uses<VRZVideoEditorDlg>([&] { ChooseFor(1, "Edit"); }, minimise);
 }
 
 TEST_F(Window, NamesTheFilesThatItCannotTake) {
   QTemporaryDir folder;
   const QString path = folder.filePath("50% <b>&%2.avi");
   QFile(path).open(QIODevice::WriteOnly);
+  const std::string locked =
+      Protect(MakeClip("clear.vob", "-f lavfi -i testsrc2=d=1 -c:v mpeg2video -f vob"));
   const User user{{QDialogButtonBox::Ok}};
-  Import({path, Film("a.mp4")}, 1);
+  Import({path, QString::fromStdString(locked), Film("a.mp4")}, 1);
   EXPECT_THAT(user.said.value(0).toStdString(),
-              testing::HasSubstr("the following 1 files so far : \n\"50% <b>&%2.avi\""));
+              testing::AllOf(testing::HasSubstr("the following 1 files so far : \n\"50% <b>&%2.avi\""),
+                             testing::ContainsRegex("1 file.s. are copy-protected .*\n\"protected.vob\"")));
   EXPECT_THAT(Rows(), ElementsAre("Title1*", "  a"));
 }
 

@@ -10,6 +10,7 @@
 #include <QTabWidget>
 #include <QTest>
 #include <QTimer>
+#include <QToolTip>
 #include <QWindow>
 #include <functional>
 
@@ -42,6 +43,17 @@ inline void Clicks(QWidget* on, QPoint at) {
 inline void Clicks(const QWidget* in, const char* name) {
   QWidget* control = Finds(in, name);
   Clicks(control, {std::min(10, control->width() / 2), control->height() / 2});
+}
+
+// The button then shows its tip. Under the pointer that would hide at once.
+inline void PressesForTip(const QWidget* in, const char* name) {
+  Clicks(in, name);
+  const auto* button = in->findChild<QWidget*>(name);
+  EXPECT_EQ(QToolTip::text(), button->toolTip());
+  for (const QWidget* tip : QApplication::topLevelWidgets())
+    if (tip->windowType() == Qt::ToolTip && tip->isVisible()) {
+      EXPECT_FALSE(tip->geometry().intersects({button->mapToGlobal(QPoint()), button->size()}));
+    }
 }
 
 // Over what stands where the cursor is.

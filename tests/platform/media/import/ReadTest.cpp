@@ -277,14 +277,7 @@ TEST(FFImporter, RefusesEncryptedFilmsWithThatReason) {
 
 TEST(FFImporter, TellsCopyProtectedDiscs) {
   const std::string clear = MakeClip("clear.vob", picture + "-c:v mpeg2video -f vob");
-  std::string data(std::filesystem::file_size(clear), '\0');
-  std::ifstream(clear, std::ios::binary).read(data.data(), static_cast<std::streamsize>(data.size()));
-  for (size_t sector = 0; sector + 2048 <= data.size(); sector += 2048) {
-    const size_t packet = sector + 14 + (data[sector + 13] & 7);
-    if (static_cast<uint8_t>(data[packet + 3]) == 0xE0) data[packet + 6] |= 0x10;
-  }
-  const std::string path = std::filesystem::path(clear).parent_path() / "protected.vob";
-  std::ofstream(path, std::ios::binary) << data;
+  const std::string path = Protect(clear);
 
   for (const std::string& file : {clear, path}) {
     const Owned<IAVImporter> importer(Manager()->CreateImporterByFile(file.c_str()));
