@@ -64,12 +64,13 @@ void TakeChapters(CMultiProfile& profile, const MovieInfo* movie, const ConvertT
 
 // A task names its range in the time that its timeline tells.
 void CountInFrames(IAVManager* manager, IAVImporter* importer, ConvertTaskInfo& task) {
-  Guard([&] {  // who reads a clip that can't be opened learns why
+  Guard([&] {
     const int start = TimeWhenCopied(manager, importer, task.startMs);
     if (const int end = EndOfRange(task); end >= 0)
       task.lengthMs = TimeWhenCopied(manager, importer, end) - start;
     task.startMs = start;
   });
+  GetKavroException()->Clear();  // who reads a clip that can't be opened learns why
 }
 
 }  // namespace

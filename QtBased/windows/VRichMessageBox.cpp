@@ -148,7 +148,8 @@ QPushButton* VRichMessageBox::defaultButton() const {
 
 // A label breaks its lines between words only, and would cut off a file name that is longer than a line.
 void VRichMessageBox::SetCaption(QString text) {
-  static const QRegularExpression withinLongWord("(?<=[^\\s/-]{30})(?=[^\\s/-])");
+  // An accent may be a character of its own, which stays with its letter.
+  static const QRegularExpression withinLongWord("(?<=[^\\s/-]{30})(?=[^\\s/\\p{M}-])");
   caption_->setText(text.replace(withinLongWord, QChar(0x200B)));
   fit();
 }

@@ -92,10 +92,9 @@ void VRZMainPlayer::on_btnPlay_clicked(bool checked) {
   m_seeker.ForgetSeek();
   VRZFramePlayer* view = m_ui->frmPlayer;
   auto* film = dynamic_cast<CRZVideoItem*>(view->GetSourceItem());
-  const auto isReadable = [view] { return view->GetVideoPlayer()->GetMediaEnabled(); };
   // Its file may have gone since it was shown, or come back.
   if (checked && film && view->GetPlayerRunState() != e_RunPaused &&
-      QFile::exists(film->GetSrcFileFullPath()) != isReadable()) {
+      QFile::exists(film->GetSrcFileFullPath()) != view->GetVideoPlayer()->GetMediaEnabled()) {
     view->SetSourceItem(nullptr);
     SetSourceItem(film, IRZSourceItem::e_Video);
   }

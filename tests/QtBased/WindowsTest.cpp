@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <QApplication>
+#include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QTest>
@@ -73,6 +74,8 @@ TEST(VRichMessageBox, GrowsWithItsText) {
     EXPECT_GE(box.width(), small.width());
     EXPECT_LE(box.width(), 560);
   }
+  box.SetCaption(QString(u8"e\u0301").repeated(40));
+  EXPECT_FALSE(box.findChild<QLabel*>("lblCaption")->text().contains(u"\u200B\u0301")) << "a loose accent";
 }
 
 TEST(ConfirmMessageBox, RemembersOnlyWhatAButtonSaid) {
