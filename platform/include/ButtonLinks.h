@@ -16,8 +16,8 @@ enum Arrow { aUp, aDown, aLeft, aRight };
 // order, from 0. An arrow that leads nowhere leads to the button itself.
 using ButtonLinks = std::array<int, 4>;
 
-// An arrow leads to the next button in the same row or column, or else to the nearest one aslant. However the
-// buttons lie, also upon each other, each is reached from every other.
+// An arrow leads to the nearest button ahead, where what lies in the same row or column is nearer than what
+// lies aslant. However the buttons lie, also upon each other, each is reached from every other.
 KAVRO_API std::vector<ButtonLinks> LinkButtons(const std::vector<ButtonPlace>& buttons);
 
 KAVRO_API bool AreAllReached(const std::vector<ButtonLinks>& links);  // from every button
