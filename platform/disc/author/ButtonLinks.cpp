@@ -102,6 +102,26 @@ std::vector<ButtonLinks> LinkButtons(const std::vector<ButtonPlace>& buttons) {
   }
 }
 
+std::vector<ButtonPlace> KeepApart(std::vector<ButtonPlace> buttons) {
+  struct Side {
+    int ButtonPlace::*begin, ButtonPlace::*end;
+  };
+  constexpr Side upright{&ButtonPlace::top, &ButtonPlace::bottom},
+      level{&ButtonPlace::left, &ButtonPlace::right};
+  for (const auto& [along, across] : {std::pair(upright, level), std::pair(level, upright)})
+    for (ButtonPlace& one : buttons)
+      for (ButtonPlace& next : buttons) {
+        const int shared = one.*along.end - next.*along.begin;
+        const int smaller = std::min(one.*along.end - one.*along.begin, next.*along.end - next.*along.begin);
+        if (one.*along.begin >= next.*along.begin || shared <= 0 || 2 * shared > smaller ||
+            one.*across.begin >= next.*across.end || next.*across.begin >= one.*across.end)
+          continue;
+        next.*along.begin += shared / 2;
+        one.*along.end = next.*along.begin - 2;  // lines count in pairs
+      }
+  return buttons;
+}
+
 bool AreAllReached(const std::vector<ButtonLinks>& links) {
   return !std::ranges::count(ReachedBothWays(links), false);
 }
