@@ -58,6 +58,27 @@ TEST(MenuEditor, ShowsTitlesAndChaptersWhereTheDiscShowsThem) {
   }
 }
 
+// At its end a slideshow fades to black.
+TEST(MenuEditor, LetsALonePhotoStandStill) {
+  const std::string photo =
+      "import " + MakeClip("white.png", "-f lavfi -i color=white:s=640x480 -frames:v 1");
+  MenuUser user(photo + "; title B; " + photo + "; film");
+  const BlindPlayer preview(user.project);
+  const std::pair<CRZMenuItem*, Elem::ElemType> pages[] = {
+      {user.menus.GetMainMenu(), Elem::e_Thumbnail},
+      {user.menus.GetTitleMenu(0), Elem::e_ThumbnailButton},
+      {user.menus.GetTitleContentNode("B")->GetChildMenu(0), Elem::e_ThumbnailButton}};
+  for (const auto& [page, kind] : pages) {
+    page->UpdateQvlFile();
+    ASSERT_TRUE(page->GetMovie()->UpdateAVSource());
+    const QPoint middle = page->GetVisibleElems(kind).at(0)->GetElemRect().center();
+    for (const int ms : {0, 3960, 15960})
+      EXPECT_GT(PictureOf(page->GetMovie()->GetAVSourse(), ms).pixelColor(middle).lightness(), 230)
+          << page->GetMenuName().toStdString() << " at " << ms;
+    page->GetMovie()->FreeAVSource();
+  }
+}
+
 // Some fonts draw the accents of capitals above their lines.
 TEST(MenuEditor, ShowsEveryLetterWhole) {
   for (const char* face : {"TeX Gyre Adventor", "Vollkorn", "Bebas Neue", "Quicksand"})
