@@ -15,6 +15,12 @@ namespace {
 
 CRZMenuText* TextOf(const VRZMenuTextItem* item) { return static_cast<CRZMenuText*>(item->GetDataElem()); }
 
+// Nobody could see such a button.
+bool IsBlankLabel(const VRZMenuTextItem* item) {
+  return dynamic_cast<const CRZMenuButton*>(TextOf(item)->Parent()) &&
+         item->toPlainText().trimmed().isEmpty();
+}
+
 // Where a text begins depends on its font and on its letters.
 void PlaceText(VRZMenuTextItem* item) {
   TextOf(item)->SpaceLines(*item->document());
@@ -29,6 +35,7 @@ VRZMenuTextItem* VRZMenuEditWidget::AddTextItem(CRZMenuText* text, VRZMenuPicIte
   item->SetDataElem(text);
   item->setZValue(text->GetLayer() + 1);
   item->setPlainText(text->GetText());
+  item->SetLastWords(text->GetText());
   item->setTextWidth(text->getMaxWidth());
   item->SetSeletable(text->GetSelectable());
   item->SetMoveable(!on && text->GetMovieable());
@@ -36,7 +43,7 @@ VRZMenuTextItem* VRZMenuEditWidget::AddTextItem(CRZMenuText* text, VRZMenuPicIte
   ShowLook(item);
   if (!on) connect(item, &VRZMenuTextItem::signal_ItemMoved, this, [=, this] { StorePlace(item); });
   connect(item, &VRZMenuTextItem::signal_contentsChanged, this, [=] {
-    text->SetText(item->toPlainText());
+    text->SetText(IsBlankLabel(item) ? item->GetLastWords() : item->toPlainText());
     PlaceText(item);
   });
   connect(item, &VRZMenuTextItem::signal_RemoveTextItem, this, [=, this] { Remove(item); });
@@ -110,7 +117,16 @@ void VRZMenuEditWidget::initFontDialog() {
   hideFontDialog();
 }
 
-void VRZMenuEditWidget::hideFontDialog() { m_fontPanel->hide(); }
+// Whoever was typing has gone elsewhere.
+void VRZMenuEditWidget::hideFontDialog() {
+  m_fontPanel->hide();
+  for (QGraphicsItem* one : m_ground->childItems()) {
+    auto* item = dynamic_cast<VRZMenuTextItem*>(one);
+    if (!item) continue;
+    if (IsBlankLabel(item)) item->setPlainText(item->GetLastWords());
+    item->SetLastWords(item->toPlainText());
+  }
+}
 
 void VRZMenuEditWidget::ShowFontDialog(VRZMenuTextItem* item) {
   if (m_fontPanel->isVisible()) return;

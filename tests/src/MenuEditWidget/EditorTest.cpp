@@ -222,6 +222,31 @@ TEST(MenuEditor, MovesALabelAndItsPlateAsOne) {
   }
 }
 
+TEST(MenuEditor, GivesAButtonThatWasLeftBlankItsWordsBack) {
+  MenuUser user("film");
+  const CRZMenuItem* main = user.menus.GetMainMenu();
+  const CRZMenuText* label =
+      static_cast<CRZMenuTextButton*>(main->GetVisibleElems(Elem::e_TextButton).at(0))->GetTextItem();
+  const CRZMenuText* text = user.AddText(main);
+  user.Type(label, "Watch");
+  user.Click({700, 20});
+  const std::initializer_list<Qt::Key> ways[] = {{Qt::Key_Delete},
+                                                 {Qt::Key_Space},
+                                                 {Qt::Key_End, Qt::Key_Backspace, Qt::Key_Backspace,
+                                                  Qt::Key_Backspace, Qt::Key_Backspace, Qt::Key_Backspace},
+                                                 {Qt::Key_Return, Qt::Key_Return}};
+  for (const auto& keys : ways)
+    for (const CRZMenuText* one : {label, text}) {
+      user.Click(user.Inside(one));
+      for (const Qt::Key key : keys) QTest::keyClick(user.view, key);
+      EXPECT_EQ(label->GetText(), "Watch") << "should the disc be made now";
+      user.Click({700, 20});
+      EXPECT_EQ(one->GetText().trimmed(), one == label ? "Watch" : "");
+      EXPECT_EQ(user.ItemOf<VRZMenuTextItem>(one)->toPlainText(), one->GetText());
+      if (one == text) user.ItemOf<VRZMenuTextItem>(text)->setPlainText("Text");
+    }
+}
+
 TEST(MenuEditor, LeavesADiscThatPlaysWhenAButtonLiesOffThePage) {
   MenuUser user("menu 2; film");
   user.menus.GetMainMenu()->GetVisibleElems(Elem::e_TextButton).at(1)->SetElemPos({-500, 300});
