@@ -36,7 +36,6 @@ VRZMenuTextItem* VRZMenuEditWidget::AddTextItem(CRZMenuText* text, VRZMenuPicIte
   item->setZValue(text->GetLayer() + 1);
   item->setPlainText(text->GetText());
   item->SetLastWords(text->GetText());
-  item->setTextWidth(text->getMaxWidth());
   item->SetSeletable(text->GetSelectable());
   item->SetMoveable(!on && text->GetMovieable());
   item->SetEditable(text->GetEditable());
@@ -64,25 +63,35 @@ VRZMenuTextItem* VRZMenuEditWidget::AddTextItem(CRZMenuText* text, VRZMenuPicIte
 void VRZMenuEditWidget::ShowLook(VRZMenuTextItem* item) {
   const CRZMenuText* text = TextOf(item);
   item->setFont(text->GetFont());
+  item->setTextWidth(text->getMaxWidth());
   item->setDefaultTextColor(text->GetColor());
   PlaceText(item);
 }
 
+// What only moved isn't laid out anew: it may be in the middle of that, while it is typed.
+void VRZMenuEditWidget::Place(VRZMenuTextItem* item) {
+  if (item->font() == TextOf(item)->GetFont())
+    item->setPos(TextOf(item)->GetDrawPos());
+  else
+    ShowLook(item);
+}
+
 // A label takes its button along, and the button then lays it out.
 void VRZMenuEditWidget::StorePlace(VRZMenuTextItem* item) {
+  if (m_carrying) return;
   KeepInReach(item);
   CRZMenuText* text = TextOf(item);
   const QPoint way = item->pos().toPoint() - text->GetDrawPos();
   if (const CRZMenuVisibleElem* button = text->Parent())
-    PicItemOf(button)->setPos(button->GetElemPos() + way);
-  else
-    text->SetElemPos(text->GetElemPos() + way);
+    return PicItemOf(button)->setPos(button->GetElemPos() + way);
+  text->SetElemPos(text->GetElemPos() + way);
+  TakeAlong(text);
 }
 
 void VRZMenuEditWidget::ShowLabelOf(const CRZMenuVisibleElem* button) {
   for (QGraphicsItem* one : m_ground->childItems())
     if (auto* item = dynamic_cast<VRZMenuTextItem*>(one); item && TextOf(item)->Parent() == button)
-      item->setPos(TextOf(item)->GetDrawPos());
+      Place(item);
 }
 
 void VRZMenuEditWidget::slot_MenuTextAdded(CRZMenuItem* page, CRZMenuText* text) {

@@ -136,9 +136,9 @@ void CRZMenuMgr::ShowChapter(CRZMenuThumbnail& thumbnail, const CRZTitleItem& ti
 void CRZMenuMgr::adjustMainMenuTextBtn(e_ButtonFunction function, bool show, const CharacterBtn* style) {
   if (!Lacks(*m_main, function, show) || !style) return;
   CRZMenuTextButton* button = createTextButton(function, *style);
-  // Its plate was there before it, and may have been moved.
+  // Its plate was there before it, and may have been moved or resized.
   for (const CRZMenuVisibleElem* plate : m_main->GetVisibleElems(CRZMenuVisibleElem::e_DecorationPic))
-    if (button->LiesOn(*plate)) button->SetElemPos(button->GetElemPos() + plate->GetWay());
+    if (button->LiesOn(*plate)) button->SetElemRect(button->PlaceOn(*plate));
   m_main->AddVisibleElem(button);
 }
 
