@@ -422,6 +422,18 @@ TEST_F(Window, ASlideshowsNameEndsBeforeTheNumberOfItsPictures) {
   EXPECT_LT(Name(Row(1))->geometry().right(), count->geometry().left());
 }
 
+TEST_F(Window, ARowShowsAllOfAnUprightPicture) {
+  updateSkin();
+  const auto bare = qScopeGuard([] { qApp->setStyleSheet({}); });
+  Import({QString::fromStdString(
+             MakeClip("upright.mp4", "-f lavfi -i color=red:s=90x160:d=1,drawbox=0:16:90:128:blue:fill"))},
+         1);
+  auto* picture = Row(1)->GetViewWidget()->findChild<QLabel*>("lblThumbnail");
+  const QImage shown = picture->grab().toImage();
+  for (const int y : {1, shown.height() - 2})
+    EXPECT_GT(shown.pixelColor(shown.width() / 2, y).red(), 150) << "the edge at " << y;
+}
+
 TEST_F(Window, TheStreamsDialogIsPlacedAtItsFullSize) {
   Import({Film("a.mp4")}, 1);
   updateSkin();
