@@ -20,7 +20,9 @@ VRZSourceDataWidget::VRZSourceDataWidget(QWidget* parent) : QFrame(parent), m_ui
     connect(new QShortcut(key, this, nullptr, nullptr, Qt::WidgetShortcut), &QShortcut::activated, this,
             &VRZSourceDataWidget::DeleteSelected);
 
-  const VRZSourceTreeWidget* list = m_ui->wSourceList;
+  VRZSourceTreeWidget* list = m_ui->wSourceList;
+  // With nothing chosen the new title will be, and so gets what is added next.
+  connect(this, &VRZSourceDataWidget::signal_AddTitle, list, &QTreeWidget::clearSelection);
   const auto indexOf = [this](const Row* title) {
     return m_data->IndexOfTitleItem(dynamic_cast<CRZTitleItem*>(title->GetSourcItem()));
   };

@@ -213,9 +213,9 @@ TEST_F(Window, KeepsTheNameThatIsBeingTyped) {
   Import({Film("a.mp4")}, 1);
   Type(1, "Harb");
   emit panel->signal_AddTitle(false);
-  EXPECT_THAT(Rows(), ElementsAre("Title1", "  Harb*", "Title2"));
+  EXPECT_THAT(Rows(), ElementsAre("Title1", "  Harb", "Title2*"));
   QTest::keyClicks(Name(Row(1)), "our\r");
-  EXPECT_THAT(Rows(), ElementsAre("Title1", "  Harbour*", "Title2"));
+  EXPECT_THAT(Rows(), ElementsAre("Title1", "  Harbour", "Title2*"));
 }
 
 TEST_F(Window, KeysThatLeadThroughTheListEndTheTypingOfAName) {
@@ -285,11 +285,13 @@ TEST_F(Window, TheFileMenuImportsAndADoubleClickPlays) {
             dynamic_cast<CRZVideoItem*>(Row(1)->GetSourcItem()));
 }
 
-TEST_F(Window, ANewTitleAsksForItsFilms) {
+TEST_F(Window, ANewTitleAsksForItsFilmsAndGetsThoseThatFollow) {
   const QString film = Film("a.mp4");
   ChooseFile([&] { Person::Clicks(panel, "btnAddTitle"); }, film);
   WaitForRows(3);
-  EXPECT_THAT(Rows(), ElementsAre("Title1*", "Title2", "  a"));
+  EXPECT_THAT(Rows(), ElementsAre("Title1", "Title2*", "  a"));
+  Import({Film("b.mp4")}, 1);
+  EXPECT_THAT(Rows(), ElementsAre("Title1", "Title2*", "  a", "  b"));
 }
 
 TEST_F(Window, EachEntryOfTheRowsMenuDoesWhatItSays) {
