@@ -7,6 +7,8 @@
 #include <algorithm>
 
 #include "KavroBased/service/Guard.h"
+#include "QtBased/AppConfigure/AppConfigKeys.h"
+#include "QtBased/windows/MessageBoxes.h"
 #include "SourceDataWidget/VSourceDataPropertyDlg.h"
 #include "ui_VRZSourceDataWidget.h"
 
@@ -157,6 +159,21 @@ void VRZSourceDataWidget::on_wSourceList_customContextMenuRequested(QPoint at) {
 void VRZSourceDataWidget::DeleteSelected() {
   if (const std::vector<IRZSourceItem*> items = SelectedItems(); !items.empty())
     emit signal_removeSouItems(items);
+}
+
+void VRZSourceDataWidget::on_btnClearTitles_clicked() {
+  std::vector<CRZTitleItem*> filled;
+  m_data->GetNoEmptyTitles(filled);
+  const bool agreed =
+      filled.empty() ||
+      ExecVarAttrConfirmMessageBox(STR_VARIABLECONFG_NAME_CONFIRM_CLEAR_TITLES,
+                                   STR_VARIABLECONFG_NAME_SHOW_CONFIRM_CLEAR_TITLES_MSGBOX,
+                                   tr("This removes all titles, with all films and photos in them. Do you "
+                                      "want to continue?",
+                                      "这将移除所有标题及其中的全部视频和照片。您要继续吗？"),
+                                   QDialogButtonBox::Yes, QDialogButtonBox::No, QMessageBox::Warning,
+                                   QDialogButtonBox::No);
+  if (agreed) emit signal_clearAllTitles();
 }
 
 void VRZSourceDataWidget::ShowProperties(IRZSourceItem* item) {

@@ -169,7 +169,13 @@ TEST_F(Window, ListsWhatComesAndGoes) {
   QTest::keyClick(panel, Qt::Key_Backspace);
   EXPECT_THAT(Rows(), ElementsAre("Title2*", "  b", "  c", "  a"));
 
-  panel->findChild<QAbstractButton*>("btnClearTitles")->click();
+  auto* bin = panel->findChild<QAbstractButton*>("btnClearTitles");
+  {
+    const User user({QDialogButtonBox::No, QDialogButtonBox::Yes});
+    bin->click();
+    EXPECT_THAT(Rows(), ElementsAre("Title2*", "  b", "  c", "  a"));
+    bin->click();
+  }
   EXPECT_THAT(Rows(), ElementsAre());
   Drop(-1, {Film("a.mp4")});
   WaitForRows(2);
