@@ -19,6 +19,7 @@
 #include <QTabBar>
 #include <QTest>
 #include <QTextEdit>
+#include <csignal>
 
 #include "EditorWidgets/VRZVideoEditorDlg.h"
 #include "Preview/VRZFramePlayer.h"
@@ -180,6 +181,34 @@ TEST_F(Window, ListsWhatComesAndGoes) {
   Drop(-1, {Film("a.mp4")});
   WaitForRows(2);
   EXPECT_THAT(Rows(), ElementsAre("Title3*", "  a"));
+}
+
+TEST_F(Window, ClosesWithoutAQuestionOnlyWhileNothingIsLost) {
+  Import({Film("a.mp4")}, 1);
+  {
+    const User user({QDialogButtonBox::No, QDialogButtonBox::Yes});
+    EXPECT_FALSE(window.close());
+    EXPECT_TRUE(window.isVisible());
+    EXPECT_TRUE(window.close());
+  }
+  window.show();
+  emit panel->signal_clearAllTitles();
+  const User user;
+  EXPECT_TRUE(window.close());
+  EXPECT_THAT(user.said, testing::IsEmpty());
+}
+
+// The desktop's session ends, and nobody is there to answer.
+TEST_F(Window, ASignalEndsTheProgramEvenWhileItAsks) {
+  Import({Film("a.mp4")}, 1);
+  QTimer::singleShot(0, &window, &QWidget::close);
+  bool asks = false;
+  QTimer::singleShot(100, [&] {
+    asks = QApplication::activeModalWidget();
+    ::raise(SIGTERM);
+  });
+  EXPECT_EQ(QApplication::exec(), 0);
+  EXPECT_TRUE(asks);
 }
 
 TEST_F(Window, NeverSelectsTitlesTogetherWithFilms) {
