@@ -79,6 +79,11 @@ inline constexpr char STR_VARIABLECONFG_NAME_SHOW_CONFIRM_CHANGE_MENU_TEMPLATE_M
 inline constexpr char STR_VARIABLECONFG_NAME_CONFIRM_SWITCH_DVDRATIO[] = "ConfirmSwitchDVDRatio";
 inline constexpr char STR_VARIABLECONFG_NAME_SHOW_CONFIRM_SWITCH_DVDRATIO_MSGBOX[] =
     "ShowConfirmSwitchDVDRatioMsgBox";
+inline constexpr char STR_VARIABLECONFG_NAME_CONFIRM_CLEAR_TITLES[] = "ConfirmClearTitles";
+inline constexpr char STR_VARIABLECONFG_NAME_SHOW_CONFIRM_CLEAR_TITLES_MSGBOX[] =
+    "ShowConfirmClearTitlesMsgBox";
+inline constexpr char STR_VARIABLECONFG_NAME_CONFIRM_CLOSE[] = "ConfirmClose";
+inline constexpr char STR_VARIABLECONFG_NAME_SHOW_CONFIRM_CLOSE_MSGBOX[] = "ShowConfirmCloseMsgBox";
 
 // Known to the store alone.
 inline constexpr char VARIABLE_INFO_H264DECODER_INDEX[] = "H264DecoderIndex";

@@ -10,6 +10,7 @@
 #include "ProjectData/CTimelineWriter.h"
 #include "ProjectData/menu/CRZMenuItem.h"
 #include "ProjectMgr/CRZMenuMgr.h"
+#include "ProjectMgr/DiscFingerprint.h"
 #include "QtBased/AppConfigure/AppConfigKeys.h"
 #include "QtBased/AppConfigure/CAppVariableInfo.h"
 #include "QtBased/DevUtils/Paths.h"
@@ -89,6 +90,27 @@ void CRZOutputMgr::SaveOutputVarInfo() const {
 void CRZOutputMgr::UpdateOutputInfo() {
   m_projectFile.Remove();
   m_profileFile.Remove();
+  FillProject();
+  m_project->GetProjectSetter()->GetSettings()->SetSettings(
+      m_menuMode, GetDVDCreateType(), m_playback, m_optimize, m_tasks, m_cores, m_burnSpeed,
+      m_outputPath.toUtf8(), GetProfilePath().toUtf8(), m_label.toUtf8(), m_burner.toUtf8());
+  if (const QString missing = m_project->GetMissingFile(); !missing.isEmpty())
+    Throw(e_FileOperation, tr("The file %1 is missing.", "文件 %1 不存在。").arg(missing).toStdString());
+  CheckFilms();
+  if (!m_project->SaveProjectFile(GetOutputConfigFilePath().toUtf8()))
+    ThrowPending("The disc project can't be saved");
+}
+
+QByteArray CRZOutputMgr::GetDiscFingerprint() {
+  FillProject();
+  m_project->GetProjectSetter()->GetSettings()->SetSettings(m_menuMode, 0, m_playback, m_optimize, 0, 0, 0,
+                                                            "", GetProfilePath().toUtf8(), "", "");
+  const CItemFile file(".xml");
+  if (!m_project->SaveProjectFile(file.Path().toUtf8())) ThrowPending("The disc project can't be saved");
+  return DiscFingerprint(file.Path());
+}
+
+void CRZOutputMgr::FillProject() {
   clearOutputQvlFiles();
   m_ratio = NotNull(m_menus)->GetDVDFrameRatio();
   CheckLimits();
@@ -97,9 +119,6 @@ void CRZOutputMgr::UpdateOutputInfo() {
 
   ISetDiscProject* project = NotNull(m_project)->GetProjectSetter();
   project->Reset();
-  project->GetSettings()->SetSettings(m_menuMode, GetDVDCreateType(), m_playback, m_optimize, m_tasks,
-                                      m_cores, m_burnSpeed, m_outputPath.toUtf8(), GetProfilePath().toUtf8(),
-                                      m_label.toUtf8(), m_burner.toUtf8());
   AVBased::ISetDiscVMG* main = project->GetVMG();
   if (m_menuMode == e_WithoutMenus) {
     fillTitilesPGCInfo(project);
@@ -119,11 +138,6 @@ void CRZOutputMgr::UpdateOutputInfo() {
     if (m_menus->GetInstructionMenu()) fillInstructionMenuInfo(menus);
   }
   main->SetFirstPlayNavMode(m_firstPlay);
-  if (const QString missing = m_project->GetMissingFile(); !missing.isEmpty())
-    Throw(e_FileOperation, tr("The file %1 is missing.", "文件 %1 不存在。").arg(missing).toStdString());
-  CheckFilms();
-  if (!m_project->SaveProjectFile(GetOutputConfigFilePath().toUtf8()))
-    ThrowPending("The disc project can't be saved");
 }
 
 void CRZOutputMgr::CheckLimits() const {

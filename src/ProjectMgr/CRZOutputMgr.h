@@ -96,6 +96,10 @@ class CRZOutputMgr : public QObject {
   // Writes the disc project, and all that it names, as everything is now. Throws a reason for the user; then
   // there is no project file, not even an older one.
   void UpdateOutputInfo();
+  // The same as long as the disc that would be made now is, wherever that goes. Writes the timelines of
+  // titles and pages as the disc has them, and no disc project that was written before can be used
+  // afterwards. Throws.
+  QByteArray GetDiscFingerprint();
   QString GetOutputConfigFilePath() const { return m_projectFile.Path(); }  // the disc project
   QString GetProfilePath() const { return m_profileFile.Path(); }           // its encoding values
 
@@ -106,6 +110,7 @@ class CRZOutputMgr : public QObject {
   struct ButtonAction;
   using ActionOf = std::function<ButtonAction(const CRZMenuButton&)>;
 
+  void FillProject();
   int DiscLines() const { return m_standard == e_PAL ? 576 : 480; }
   void CheckLimits() const;
   void CheckFilms() const;

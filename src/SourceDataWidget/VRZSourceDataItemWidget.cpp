@@ -7,6 +7,7 @@
 #include <QStyleOption>
 #include <utility>
 
+#include "QtBased/DevUtils/Pictures.h"
 #include "QtBased/windows/Skin.h"
 #include "ui_VRZSourceDataItemWidget.h"
 
@@ -71,13 +72,15 @@ void VRZSourceDataItemWidget::setThumbnailPath(const QString& path) {
   m_thumbnailPath = path;
   m_thumbnailTime = time;
 
-  // Its place is filled and what stands out is cut off, in twice the size for dense screens.
+  // Whole and in the middle of its place, in twice the size for dense screens.
   m_thumbnail->ensurePolished();
-  QRect place({}, m_thumbnail->size() * 2);
-  const QPixmap picture =
-      QPixmap(path).scaled(place.size(), Qt::KeepAspectRatioByExpanding, Qt::SmoothTransformation);
-  place.moveCenter(picture.rect().center());
-  m_thumbnail->setPixmap(picture.copy(place));
+  QPixmap place(m_thumbnail->size() * 2);
+  place.fill(Qt::transparent);
+  const QPixmap picture(path);
+  const QRect whole = FitIntoBox(picture.size(), place.size());
+  QPainter(&place).drawPixmap(whole.topLeft(),
+                              picture.scaled(whole.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
+  m_thumbnail->setPixmap(place);
 }
 
 void VRZSourceDataItemWidget::setGround(Type type, const QPixmap& ground) {

@@ -7,6 +7,8 @@
 #include <algorithm>
 
 #include "KavroBased/service/Guard.h"
+#include "QtBased/AppConfigure/AppConfigKeys.h"
+#include "QtBased/windows/MessageBoxes.h"
 #include "SourceDataWidget/VSourceDataPropertyDlg.h"
 #include "ui_VRZSourceDataWidget.h"
 
@@ -20,7 +22,9 @@ VRZSourceDataWidget::VRZSourceDataWidget(QWidget* parent) : QFrame(parent), m_ui
     connect(new QShortcut(key, this, nullptr, nullptr, Qt::WidgetShortcut), &QShortcut::activated, this,
             &VRZSourceDataWidget::DeleteSelected);
 
-  const VRZSourceTreeWidget* list = m_ui->wSourceList;
+  VRZSourceTreeWidget* list = m_ui->wSourceList;
+  // With nothing chosen the new title will be, and so gets what is added next.
+  connect(this, &VRZSourceDataWidget::signal_AddTitle, list, &QTreeWidget::clearSelection);
   const auto indexOf = [this](const Row* title) {
     return m_data->IndexOfTitleItem(dynamic_cast<CRZTitleItem*>(title->GetSourcItem()));
   };
@@ -155,6 +159,21 @@ void VRZSourceDataWidget::on_wSourceList_customContextMenuRequested(QPoint at) {
 void VRZSourceDataWidget::DeleteSelected() {
   if (const std::vector<IRZSourceItem*> items = SelectedItems(); !items.empty())
     emit signal_removeSouItems(items);
+}
+
+void VRZSourceDataWidget::on_btnClearTitles_clicked() {
+  std::vector<CRZTitleItem*> filled;
+  m_data->GetNoEmptyTitles(filled);
+  const bool agreed =
+      filled.empty() ||
+      ExecVarAttrConfirmMessageBox(STR_VARIABLECONFG_NAME_CONFIRM_CLEAR_TITLES,
+                                   STR_VARIABLECONFG_NAME_SHOW_CONFIRM_CLEAR_TITLES_MSGBOX,
+                                   tr("This removes all titles, with all films and photos in them. Do you "
+                                      "want to continue?",
+                                      "这将移除所有标题及其中的全部视频和照片。您要继续吗？"),
+                                   QDialogButtonBox::Yes, QDialogButtonBox::No, QMessageBox::Warning,
+                                   QDialogButtonBox::No);
+  if (agreed) emit signal_clearAllTitles();
 }
 
 void VRZSourceDataWidget::ShowProperties(IRZSourceItem* item) {

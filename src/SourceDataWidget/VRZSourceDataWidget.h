@@ -55,7 +55,7 @@ class VRZSourceDataWidget final : public QFrame {
   void on_btnAddTitle_clicked() { emit signal_AddTitle(true); }
   void on_btnMoveUp_clicked() { moveSelectedItemsData(false); }
   void on_btnMoveDown_clicked() { moveSelectedItemsData(true); }
-  void on_btnClearTitles_clicked() { emit signal_clearAllTitles(); }
+  void on_btnClearTitles_clicked();  // asks first
   void on_wSourceList_customContextMenuRequested(QPoint at);
 
  private:

@@ -36,6 +36,7 @@ VRZSourceTreeWidget::VRZSourceTreeWidget(QWidget* parent)
   setMouseTracking(true);
   viewport()->setMouseTracking(true);
   setDragDropMode(QAbstractItemView::DragDrop);
+  setDropIndicatorShown(false);  // nothing here moves it: it would stay in the corner
   setSelectionMode(QAbstractItemView::ExtendedSelection);
   setVerticalScrollMode(QAbstractItemView::ScrollPerPixel);
   setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);

@@ -1,13 +1,14 @@
 #include "main/CBurning.h"
 
-#include <QCoreApplication>
 #include <QProcess>
 #include <QTimer>
+
+#include "KavroBased/service/Guard.h"
 
 using namespace std::chrono_literals;
 
 CBurning::CBurning(QWidget* window, const CServices& services, CProject& project)
-    : m_window(window),
+    : m_output(project.output),
       m_burners(services.burners),
       m_page(window),
       m_quickBurn(window),
@@ -48,11 +49,17 @@ CBurning::CBurning(QWidget* window, const CServices& services, CProject& project
   connect(&m_afterBurn, &VRZBurnDiscFinishDlg::signal_Exit, window, &QWidget::close);
   connect(&m_progress, &VRZOutputProgressDlg::signal_burnDiscTaskFinished, this,
           &CBurning::slot_burnDiscTaskFinished);
+  connect(&m_progress, &VRZOutputProgressDlg::signal_outputProjectFinished, this,
+          [this] { Guard([this] { m_finished.append(m_output.GetDiscFingerprint()); }); });
   connect(&m_progress, &VRZOutputProgressDlg::signal_shutdownAfterComplete, this,
           &CBurning::slot_shutdownAfterComplete);
 }
 
 CBurning::~CBurning() { m_burners->SetDeviceMonitor(nullptr); }
+
+bool CBurning::IsDiscUpToDate() const {
+  return Guard(false, [this] { return m_finished.contains(m_output.GetDiscFingerprint()); });
+}
 
 // Later, so that the window from which it is called has closed.
 void CBurning::slot_ActBurnDisc() { QTimer::singleShot(100ms, &m_quickBurn, &QWidget::show); }
@@ -65,6 +72,5 @@ void CBurning::slot_shutdownAfterComplete() {
   QProcess command;
   command.start("systemctl", {"poweroff"});
   command.waitForFinished(5000);
-  m_window->close();
-  QTimer::singleShot(100ms, qApp, &QCoreApplication::quit);
+  emit signal_Quit();
 }

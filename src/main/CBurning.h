@@ -21,14 +21,22 @@ class CBurning final : public QObject {
 
   QWidget* GetPage() { return &m_page; }
 
+  bool HasMadeDisc() const { return !m_finished.isEmpty(); }  // or a folder or an image
+  // One of them has the project as it is now. Writes the titles' timelines anew, as the disc has them.
+  bool IsDiscUpToDate() const;
+
  public slots:
   void slot_ActBurnDisc();  // the quick burn
+
+ signals:
+  void signal_Quit();  // the computer is about to go off
 
  private:
   void slot_burnDiscTaskFinished();
   void slot_shutdownAfterComplete();
 
-  QWidget* const m_window;
+  CRZOutputMgr& m_output;
+  QList<QByteArray> m_finished;  // their fingerprints
   AVBased::IBurnnerMgr* const m_burners;
   CBurnDeviceMonitor m_monitor;
   VRZOutputSettingPageWidget m_page;

@@ -1,6 +1,7 @@
 #include "main/RZMainWindow.h"
 
 #include <QApplication>
+#include <QCloseEvent>
 #include <QDir>
 #include <QScreen>
 #include <QTimer>
@@ -13,6 +14,7 @@
 #include "QtBased/AppConfigure/CAppFixedInfo.h"
 #include "QtBased/AppConfigure/CAppVariableInfo.h"
 #include "QtBased/DevUtils/Paths.h"
+#include "QtBased/windows/MessageBoxes.h"
 #include "SourceDataWidget/VImportDialog.h"
 #include "SourceDataWidget/VRZSourceDataWidget.h"
 #include "SourceDataWidget/VRZSourcePageWidget.h"
@@ -81,8 +83,30 @@ void RZMainWindow::run() {
 void RZMainWindow::slot_RefreshBurnDevice() { m_services->burners->RescanDevices(); }
 
 void RZMainWindow::QuitApp(IProductConfig::ProductQuitReason) {
+  m_quits = true;
   close();
   QTimer::singleShot(10ms, qApp, &QCoreApplication::quit);
+}
+
+bool RZMainWindow::LosesWork() {
+  std::vector<CRZTitleItem*> filled;
+  m_project->data.GetNoEmptyTitles(filled);
+  if (filled.empty()) return false;
+  if (!m_burning || !m_burning->HasMadeDisc()) return true;
+  if (m_burning->IsDiscUpToDate()) return false;
+  m_sourcePage->UpdateAVSourceAfterImport();  // which doesn't play titles as the disc does
+  return true;
+}
+
+void RZMainWindow::closeEvent(QCloseEvent* event) {
+  event->setAccepted(
+      m_quits || !LosesWork() ||
+      ExecVarAttrConfirmMessageBox(
+          STR_VARIABLECONFG_NAME_CONFIRM_CLOSE, STR_VARIABLECONFG_NAME_SHOW_CONFIRM_CLOSE_MSGBOX,
+          tr("What you have made is not on a finished disc, folder or ISO file as it is now, and will be "
+             "lost. Do you want to exit?",
+             "您目前的作品尚未输出为光盘、文件夹或 ISO 文件，退出后将会丢失。您要退出吗？"),
+          QDialogButtonBox::Yes, QDialogButtonBox::No, QMessageBox::Warning, QDialogButtonBox::No));
 }
 
 // ---- Pages
@@ -107,7 +131,11 @@ void RZMainWindow::AddPage(VRZLabelButton* button, std::function<QWidget*()> mak
 }
 
 CBurning& RZMainWindow::GetBurning() {
-  if (!m_burning) m_burning = std::make_unique<CBurning>(this, *m_services, *m_project);
+  if (!m_burning) {
+    m_burning = std::make_unique<CBurning>(this, *m_services, *m_project);
+    connect(m_burning.get(), &CBurning::signal_Quit, this,
+            [this] { QuitApp(IProductConfig::QuitRequested); });
+  }
   return *m_burning;
 }
 

@@ -59,6 +59,8 @@ class RZMainWindow final : public QMainWindow, IProductConfig::IConfigCallBack, 
   QWidget* MainWidget() override { return this; }
   void ReTranslate() override;
   void changeEvent(QEvent* event) override;
+  void closeEvent(QCloseEvent* event) override;
+  bool LosesWork();  // when it closes now
 
   void initDVDPreviewPage();
   void initSourcePage();
@@ -86,4 +88,5 @@ class RZMainWindow final : public QMainWindow, IProductConfig::IConfigCallBack, 
   std::unique_ptr<CPreviewing> m_previewing;
   Owned<IProductPlatform> m_platform;
   QList<QWidget*> m_contentButtons;
+  bool m_quits = false;  // by itself, whatever the user has left to do
 };

@@ -111,6 +111,7 @@ TEST_F(Dragging, RowsGoWhereTheyAreDropped) {
 TEST_F(Dragging, FilesBesideTheRowsGoToTheChosenTitleAndBelowThemToTheLast) {
   emit panel->signal_AddTitle(false);
   ExpectRows({"Title1", "Title2"});
+  tree->setCurrentItem(tree->AllRows().front());
   FileManager files({Film("a.mp4"), Film("b.mp4")});
   files.show();
   EXPECT_TRUE(QTest::qWaitForWindowExposed(&files));

@@ -9,6 +9,7 @@
 #include <QTemporaryDir>
 #include <QToolButton>
 
+#include "ProjectData/menu/CRZMenuText.h"
 #include "main/RZMainWindow.h"
 #include "platform/media/import/Clips.h"
 #include "src/OutputWidget/User.h"
@@ -67,6 +68,8 @@ TEST(Burning, TheComputerGoesOffAfterwardsIfThatWasTicked) {
   ASSERT_EQ(QStandardPaths::findExecutable("systemctl"), standIn);
 
   Window window;
+  bool quits = false;
+  QObject::connect(&*window.burning, &CBurning::signal_Quit, [&] { quits = true; });
   const User user;
   Person::Uses<VRZOutputProgressDlg>(
       [&] { window.Press(); },
@@ -77,8 +80,55 @@ TEST(Burning, TheComputerGoesOffAfterwardsIfThatWasTicked) {
   QFile asked(standIn + ".asked");
   ASSERT_TRUE(asked.open(QIODevice::ReadOnly));
   EXPECT_EQ(asked.readAll(), "poweroff\n");
-  EXPECT_FALSE(window.isVisible());
-  EXPECT_EQ(QApplication::exec(), 0) << "the program ends";
+  EXPECT_TRUE(quits);
+}
+
+TEST(Burning, KnowsWhetherTheDiscHasTheProjectAsItIsNow) {
+  Window window;
+  const CBurning& burning = *window.burning;
+  CProject& project = window.project;
+  EXPECT_FALSE(burning.HasMadeDisc());
+  {
+    const User user({User::Buttons::Ok});
+    window.Press();
+  }
+  ASSERT_TRUE(burning.HasMadeDisc());
+  project.output.SetEnableISO(true);
+  project.output.SetOutputPath("/");
+  EXPECT_TRUE(burning.IsDiscUpToDate()) << "wherever the next one goes";
+
+  CRZTitleItem* title = project.data.GetTitleItemByIndex(0);
+  auto* film = dynamic_cast<CRZVideoItem*>(title->Child(0));
+  auto* heading = dynamic_cast<CRZMenuText*>(
+      project.menus.GetMainMenu()->GetVisibleElems(CRZMenuVisibleElem::e_Text).at(0));
+  const QString words = heading->GetText();
+  struct Case {
+    const char* what;
+    std::function<void(bool)> change;  // or back
+  };
+  for (const Case& c : std::initializer_list<Case>{
+           {"a film",
+            [&](bool on) {
+              const std::unique_ptr<CRZVideoItem> edited(film->Clone());
+              edited->SetMirror(on);
+              project.sources.slot_videoEditDlg_accepted(film, edited.get());
+            }},
+           {"a text", [&](bool on) { heading->SetText(on ? "Summer" : words); }},
+           {"the chapters",
+            [&](bool on) {
+              CRZChapterItem first, second;
+              second.SetStartPoint(0.5);
+              project.sources.slot_setTitleChapters(
+                  title, on ? CRZChapterItemList_t{&first, &second} : CRZChapterItemList_t{&first});
+            }},
+           {"the standard", [&](bool on) { project.output.SetDVDOutputStandard(on ? e_NTSC : e_PAL); }},
+           {"the shape", [&](bool on) { project.menus.slot_ChangeDVDRatio(on ? e_Ratio4x3 : e_Ratio16x9); }},
+       }) {
+    c.change(true);
+    EXPECT_FALSE(burning.IsDiscUpToDate()) << c.what;
+    c.change(false);
+    EXPECT_TRUE(burning.IsDiscUpToDate()) << c.what;
+  }
 }
 
 // A simulated drive with an empty DVD-RW.

@@ -111,7 +111,7 @@ TEST_F(PreviewPage, SurvivesWhateverHappensWhileItPlays) {
         break;
       case 3:
         Click("btnSourcePage");
-        Click("btnClearTitles");
+        emit list->signal_clearAllTitles();
         EXPECT_EQ(Player()->GetState(), e_PreviewStopped);
         break;
       case 4:

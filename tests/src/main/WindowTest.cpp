@@ -19,6 +19,7 @@
 #include <QTabBar>
 #include <QTest>
 #include <QTextEdit>
+#include <csignal>
 
 #include "EditorWidgets/VRZVideoEditorDlg.h"
 #include "Preview/VRZFramePlayer.h"
@@ -169,11 +170,45 @@ TEST_F(Window, ListsWhatComesAndGoes) {
   QTest::keyClick(panel, Qt::Key_Backspace);
   EXPECT_THAT(Rows(), ElementsAre("Title2*", "  b", "  c", "  a"));
 
-  panel->findChild<QAbstractButton*>("btnClearTitles")->click();
+  auto* bin = panel->findChild<QAbstractButton*>("btnClearTitles");
+  {
+    const User user({QDialogButtonBox::No, QDialogButtonBox::Yes});
+    bin->click();
+    EXPECT_THAT(Rows(), ElementsAre("Title2*", "  b", "  c", "  a"));
+    bin->click();
+  }
   EXPECT_THAT(Rows(), ElementsAre());
   Drop(-1, {Film("a.mp4")});
   WaitForRows(2);
   EXPECT_THAT(Rows(), ElementsAre("Title3*", "  a"));
+}
+
+TEST_F(Window, ClosesWithoutAQuestionOnlyWhileNothingIsLost) {
+  Import({Film("a.mp4")}, 1);
+  {
+    const User user({QDialogButtonBox::No, QDialogButtonBox::Yes});
+    EXPECT_FALSE(window.close());
+    EXPECT_TRUE(window.isVisible());
+    EXPECT_TRUE(window.close());
+  }
+  window.show();
+  emit panel->signal_clearAllTitles();
+  const User user;
+  EXPECT_TRUE(window.close());
+  EXPECT_THAT(user.said, testing::IsEmpty());
+}
+
+// The desktop's session ends, and nobody is there to answer.
+TEST_F(Window, ASignalEndsTheProgramEvenWhileItAsks) {
+  Import({Film("a.mp4")}, 1);
+  QTimer::singleShot(0, &window, &QWidget::close);
+  bool asks = false;
+  QTimer::singleShot(100, [&] {
+    asks = QApplication::activeModalWidget();
+    ::raise(SIGTERM);
+  });
+  EXPECT_EQ(QApplication::exec(), 0);
+  EXPECT_TRUE(asks);
 }
 
 TEST_F(Window, NeverSelectsTitlesTogetherWithFilms) {
@@ -213,9 +248,9 @@ TEST_F(Window, KeepsTheNameThatIsBeingTyped) {
   Import({Film("a.mp4")}, 1);
   Type(1, "Harb");
   emit panel->signal_AddTitle(false);
-  EXPECT_THAT(Rows(), ElementsAre("Title1", "  Harb*", "Title2"));
+  EXPECT_THAT(Rows(), ElementsAre("Title1", "  Harb", "Title2*"));
   QTest::keyClicks(Name(Row(1)), "our\r");
-  EXPECT_THAT(Rows(), ElementsAre("Title1", "  Harbour*", "Title2"));
+  EXPECT_THAT(Rows(), ElementsAre("Title1", "  Harbour", "Title2*"));
 }
 
 TEST_F(Window, KeysThatLeadThroughTheListEndTheTypingOfAName) {
@@ -285,11 +320,13 @@ TEST_F(Window, TheFileMenuImportsAndADoubleClickPlays) {
             dynamic_cast<CRZVideoItem*>(Row(1)->GetSourcItem()));
 }
 
-TEST_F(Window, ANewTitleAsksForItsFilms) {
+TEST_F(Window, ANewTitleAsksForItsFilmsAndGetsThoseThatFollow) {
   const QString film = Film("a.mp4");
   ChooseFile([&] { Person::Clicks(panel, "btnAddTitle"); }, film);
   WaitForRows(3);
-  EXPECT_THAT(Rows(), ElementsAre("Title1*", "Title2", "  a"));
+  EXPECT_THAT(Rows(), ElementsAre("Title1", "Title2*", "  a"));
+  Import({Film("b.mp4")}, 1);
+  EXPECT_THAT(Rows(), ElementsAre("Title1", "Title2*", "  a", "  b"));
 }
 
 TEST_F(Window, EachEntryOfTheRowsMenuDoesWhatItSays) {
@@ -420,6 +457,18 @@ TEST_F(Window, ASlideshowsNameEndsBeforeTheNumberOfItsPictures) {
   const auto* count = row->findChild<QLabel*>("lblPicCount");
   EXPECT_TRUE(QTest::qWaitFor([&] { return count->width() >= count->sizeHint().width(); }, 20000));
   EXPECT_LT(Name(Row(1))->geometry().right(), count->geometry().left());
+}
+
+TEST_F(Window, ARowShowsAllOfAnUprightPicture) {
+  updateSkin();
+  const auto bare = qScopeGuard([] { qApp->setStyleSheet({}); });
+  Import({QString::fromStdString(
+             MakeClip("upright.mp4", "-f lavfi -i color=red:s=90x160:d=1,drawbox=0:16:90:128:blue:fill"))},
+         1);
+  auto* picture = Row(1)->GetViewWidget()->findChild<QLabel*>("lblThumbnail");
+  const QImage shown = picture->grab().toImage();
+  for (const int y : {1, shown.height() - 2})
+    EXPECT_GT(shown.pixelColor(shown.width() / 2, y).red(), 150) << "the edge at " << y;
 }
 
 TEST_F(Window, TheStreamsDialogIsPlacedAtItsFullSize) {
