@@ -183,6 +183,54 @@ TEST_F(MenuTemplates, KeepWhatMattersInsideTheSafeArea) {
   }
 }
 
+// The first thing that people do with a menu is type their own words, which grow to the right.
+TEST_F(MenuTemplates, HaveRoomForPeoplesOwnWords) {
+  const QString heading = "Sommerurlaub an der Ostsee '26", label = "Szenenauswahl";  // 30 and 13 letters
+  for (const Page& page : pages_) {
+    const int x = page.size.width() / 20, y = page.size.height() / 20;
+    const QRect shown = QRect(QPoint(), page.size).adjusted(x, y, -x, -y);
+    struct Words {
+      std::string inPlaceOf;
+      QRect letters;
+    };
+    std::vector<Words> words;
+    for (const CharacterText& t : page.layout.texts)
+      words.push_back({t.text, Letters(heading, t.font, t.entry)});
+    for (const CharacterBtn& b : page.layout.buttons.texts)
+      words.push_back({LabelOf(b.button.function).toStdString(), Letters(label, b.text.font, b.text.entry)});
+    QRegion pictures;
+    for (const SonVideoBtn& button : page.layout.buttons.thumbnails)
+      pictures += Visible(button.bg, RestOf(button.entry)) | Visible(button.hover, RestOf(button.entry));
+    for (const SwitchBtn& button : page.layout.buttons.switches)
+      pictures += Visible(button.bg, RestOf(button.entry)) | Visible(button.hover, RestOf(button.entry));
+    if (page.thumbnails)
+      for (const MainThumbnail& t : *page.thumbnails) pictures += Visible(t.bg, RestOf(t.entry));
+
+    for (const Words& w : words) {
+      const std::string name = page.name + ", in place of \"" + w.inPlaceOf + "\"";
+      EXPECT_TRUE(shown.contains(w.letters)) << name << ": ends at " << w.letters.right();
+      EXPECT_FALSE(pictures.intersects(w.letters)) << name << ": runs into a picture";
+      for (const Words& other : words)
+        EXPECT_FALSE(&other != &w && other.letters.intersects(w.letters))
+            << name << ": touches " << other.inPlaceOf;
+      for (const DecorationPic& pic : page.layout.pics) {
+        const QRect plate = Visible(pic.file, RestOf(pic.entry));
+        EXPECT_TRUE(plate.contains(w.letters) || !plate.intersects(w.letters))
+            << name << ": leaves its plate";
+      }
+      for (const CharacterBtn& b : page.layout.buttons.texts) {
+        const QRect box = RestOf(b.button.entry), under = w.letters & box;
+        const QImage shape = Placed(b.button.hover, box);
+        int cut = 0;
+        for (int row = under.top(); row <= under.bottom(); ++row)
+          for (int column = under.left(); column <= under.right(); ++column)
+            cut += qAlpha(shape.pixel(QPoint(column, row) - box.topLeft())) != 0;
+        EXPECT_EQ(cut, 0) << name << ": a highlight cuts through it";
+      }
+    }
+  }
+}
+
 TEST_F(MenuTemplates, CanBeReadFromTheSofa) {
   for (const Page& page : pages_) {
     for (const CharacterBtn& b : page.layout.buttons.texts) EXPECT_GE(b.text.font.size, 23) << page.name;
