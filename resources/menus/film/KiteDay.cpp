@@ -4,7 +4,7 @@
 
 #include "Film.h"
 
-// The kites stand in the wind and the clouds hardly move. The ground is the land and an empty sky.
+// The kites stand in the wind and the clouds hardly move. The ground is the land below an empty sky.
 
 namespace {
 
@@ -19,7 +19,8 @@ const Cloth kRed{{240, 128, 96}, {228, 104, 72}, {250, 219, 210}},
 
 struct Kite {
   QPointF top;
-  double length, slant;  // in degrees
+  double length;
+  double slant;  // in degrees
   Cloth cloth;
   double offset;  // of its movements
 };
