@@ -72,13 +72,13 @@ TEST(Navigator, TakesNoButtonsDuringAnIntro) {
   DiscProject project("template matinee; film");
   BlindPlayer player(project);
   CRZMenuItem* main = project.Project().menus.GetMainMenu();
-  Press(player, ">o");
+  Press(player, "vo");
   EXPECT_EQ(player.shown, main->GetAnimation());
   EXPECT_EQ(Where(player), "Main Menu:");
   Press(player, ".");
   EXPECT_EQ(player.shown, main->GetMovie());
   EXPECT_EQ(Where(player), "Main Menu: play");
-  Press(player, ">o.m");
+  Press(player, "vo.m");
   EXPECT_EQ(Where(player), "Main Menu:") << "the mark of the page before";
 }
 
