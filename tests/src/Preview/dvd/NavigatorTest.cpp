@@ -42,24 +42,24 @@ TEST(Navigator, FollowsTheKeys) {
   DiscProject project(std::string(fiveTitles) + "; remark on");
   const std::pair<const char*, const char*> cases[] = {
       {"", "Main Menu: play"},
-      {"^<v", "Main Menu: play"},
-      {">>>", "Main Menu: remark"},
-      {">.", "Main Menu: scene"},
-      {">m", "Main Menu: scene"},
-      {">>oo", "Main Menu: play"},
-      {">ov>", "Title Page1: D"},
-      {">ov>>", "Title Page1: up"},
-      {">ov>>>", "Title Page1: next"},
-      {">ov>>>o", "Title Page2: E"},
-      {">ov>>>o>", "Title Page2: first"},
-      {">ov>>>o>o", "Title Page1: Title1"},
-      {">ov>>>o>>o", "Title Page1: Title1"},
-      {">oovo", "Title1 3"},
-      {">oovo+++", "Title1 5"},
-      {">oovo---", "Title1 1"},
-      {">oovos", "Main Menu: play"},
-      {">o>o+", "B 1"},
-      {">o>om", "Main Menu: play"},
+      {"^<>", "Main Menu: play"},
+      {"vvv", "Main Menu: remark"},
+      {"v.", "Main Menu: scene"},
+      {"vm", "Main Menu: scene"},
+      {"vvoo", "Main Menu: play"},
+      {"vov>", "Title Page1: D"},
+      {"vov>>", "Title Page1: up"},
+      {"vov>>>", "Title Page1: next"},
+      {"vov>>>o", "Title Page2: E"},
+      {"vov>>>o>", "Title Page2: first"},
+      {"vov>>>o>o", "Title Page1: Title1"},
+      {"vov>>>o>>o", "Title Page1: Title1"},
+      {"voovo", "Title1 3"},
+      {"voovo+++", "Title1 5"},
+      {"voovo---", "Title1 1"},
+      {"voovos", "Main Menu: play"},
+      {"vo>o+", "B 1"},
+      {"vo>om", "Main Menu: play"},
   };
   for (const auto& [keys, where] : cases) {
     BlindPlayer player(project);
@@ -72,20 +72,20 @@ TEST(Navigator, TakesNoButtonsDuringAnIntro) {
   DiscProject project("template matinee; film");
   BlindPlayer player(project);
   CRZMenuItem* main = project.Project().menus.GetMainMenu();
-  Press(player, ">o");
+  Press(player, "vo");
   EXPECT_EQ(player.shown, main->GetAnimation());
   EXPECT_EQ(Where(player), "Main Menu:");
   Press(player, ".");
   EXPECT_EQ(player.shown, main->GetMovie());
   EXPECT_EQ(Where(player), "Main Menu: play");
-  Press(player, ">o.m");
+  Press(player, "vo.m");
   EXPECT_EQ(Where(player), "Main Menu:") << "the mark of the page before";
 }
 
 TEST(Navigator, EntersWhatIsMarkedWhateverBecameOfTheWindow) {
   DiscProject project(fiveTitles);
   BlindPlayer player(project);
-  Press(player, ">o");
+  Press(player, "vo");
   player.picture = {300, 20, 360, 270};
   const QPoint third =
       project.Project().menus.GetTitleContentNode("C")->GetNodeViewElem()->GetElemRect().center();

@@ -38,7 +38,7 @@ TEST(DVDPlayer, KeepsChaptersSliderAndTimeInStep) {
   auto* slider = dvd.player.findChild<QSlider*>("sldPlayer");
   EXPECT_EQ(dvd.Button("btnPlay")->toolTip(), "OK");
   EXPECT_FALSE(slider->isEnabled());
-  dvd.Keys({Qt::Key_Right, Qt::Key_Return, Qt::Key_Space, Qt::Key_Right, Qt::Key_Return, Qt::Key_Space});
+  dvd.Keys({Qt::Key_Down, Qt::Key_Return, Qt::Key_Space, Qt::Key_Right, Qt::Key_Return, Qt::Key_Space});
   ASSERT_EQ(dvd.player.GetState(), e_PreviewTitle);
   EXPECT_EQ(dvd.player.GetChapterIndex(), 1u);
   EXPECT_EQ(dvd.Button("btnPlay")->toolTip(), "Play");
@@ -116,14 +116,14 @@ TEST(DVDPlayer, IsLedByItsButtonsAlone) {
   const auto press = [&](std::initializer_list<const char*> buttons) {
     for (const char* button : buttons) Person::Clicks(&dvd.player, button);
   };
-  press({"btnMoveRight", "btnEnter"});
+  press({"btnMoveDown", "btnEnter"});
   ASSERT_EQ(dvd.player.GetState(), e_PreviewTitlePage);
   press({"btnMoveRight", "btnMoveDown", "btnMoveLeft", "btnEnter"});
   ASSERT_EQ(dvd.player.GetState(), e_PreviewTitle);
   EXPECT_EQ(dvd.player.GetTitle()->Name(), "C");
   press({"btnMenu"});
   EXPECT_EQ(dvd.player.GetState(), e_PreviewMainMenu);
-  press({"btnMoveRight", "btnEnter", "btnMoveDown", "btnMoveRight", "btnMoveUp", "btnEnter"});
+  press({"btnMoveDown", "btnEnter", "btnMoveDown", "btnMoveRight", "btnMoveUp", "btnEnter"});
   ASSERT_EQ(dvd.player.GetState(), e_PreviewTitle);
   EXPECT_EQ(dvd.player.GetTitle()->Name(), "B");
   press({"btnStop"});
