@@ -16,8 +16,12 @@ enum Arrow { aUp, aDown, aLeft, aRight };
 // order, from 0. An arrow that leads nowhere leads to the button itself.
 using ButtonLinks = std::array<int, 4>;
 
-// An arrow leads to the next button in the same row or column, or else to the nearest one aslant. However the
-// buttons lie, also upon each other, each is reached from every other.
+// An arrow leads to the nearest button ahead, where what lies in the same row or column is nearer than what
+// lies aslant. However the buttons lie, also upon each other, each is reached from every other.
 KAVRO_API std::vector<ButtonLinks> LinkButtons(const std::vector<ButtonPlace>& buttons);
+
+// A player marks all that lies in the place of the chosen button, its last line included. Where one only
+// touches another, which would light up in part with it, each gets half of what they share.
+KAVRO_API std::vector<ButtonPlace> KeepApart(std::vector<ButtonPlace> buttons);
 
 KAVRO_API bool AreAllReached(const std::vector<ButtonLinks>& links);  // from every button

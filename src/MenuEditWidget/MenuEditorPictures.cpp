@@ -1,4 +1,5 @@
 #include <QFile>
+#include <QScopedValueRollback>
 
 #include "Components/VRZMenuBGItem.h"
 #include "MenuEditWidget/VRZMenuEditWidget.h"
@@ -35,6 +36,7 @@ void VRZMenuEditWidget::Place(VRZMenuPicItem* item) {
 }
 
 void VRZMenuEditWidget::StorePlace(VRZMenuPicItem* item) {
+  if (m_carrying) return;
   CRZMenuVisibleElem* elem = item->GetDataElem();
   if (item->isVisible()) KeepInReach(item);  // a label is seen in its button's place
   elem->SetElemPos(item->pos().toPoint());
@@ -42,17 +44,26 @@ void VRZMenuEditWidget::StorePlace(VRZMenuPicItem* item) {
   TakeAlong(elem);
 }
 
-// A label and its plate.
+// A plate and all that lies on it, whichever of them was moved.
 void VRZMenuEditWidget::TakeAlong(const CRZMenuVisibleElem* moved) {
   using Elem = CRZMenuVisibleElem;
-  const bool isPlate = moved->GetElemType() == Elem::e_DecorationPic;
-  if (!isPlate && moved->GetElemType() != Elem::e_TextButton) return;
-  for (const Elem* other : m_page->GetVisibleElems(isPlate ? Elem::e_TextButton : Elem::e_DecorationPic)) {
-    const Elem *plate = isPlate ? moved : other, *button = isPlate ? other : moved;
-    if (!static_cast<const CRZMenuTextButton*>(button)->LiesOn(*plate)) continue;
-    const QPoint way = moved->GetWay() - other->GetWay();
-    PicItemOf(other)->moveBy(way.x(), way.y());
+  constexpr Elem::ElemTypes bound(Elem::e_DecorationPic | Elem::e_TextButton | Elem::e_Text);
+  if (!(bound & moved->GetElemType())) return;
+  const QScopedValueRollback carrying(m_carrying, true);
+  bool carried = false;
+  for (Elem* plate : m_page->GetVisibleElems(Elem::e_DecorationPic)) {
+    if (!moved->LiesOn(*plate)) continue;
+    plate->SetElemPos(plate->GetElemPos() + moved->GetElemPos() - moved->PlaceOn(*plate).topLeft());
+    for (Elem* other : m_page->GetVisibleElems(bound))
+      if (other != moved && other->LiesOn(*plate)) other->SetElemRect(other->PlaceOn(*plate));
+    carried = true;
   }
+  if (!carried) return;
+  for (QGraphicsItem* one : m_ground->childItems())
+    if (auto* picture = dynamic_cast<VRZMenuPicItem*>(one))
+      Place(picture);
+    else
+      Place(static_cast<VRZMenuTextItem*>(one));
 }
 
 void VRZMenuEditWidget::ShowThumbnail(VRZMenuPicItem* item) {

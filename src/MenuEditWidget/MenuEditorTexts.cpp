@@ -15,6 +15,12 @@ namespace {
 
 CRZMenuText* TextOf(const VRZMenuTextItem* item) { return static_cast<CRZMenuText*>(item->GetDataElem()); }
 
+// Nobody could see such a button.
+bool IsBlankLabel(const VRZMenuTextItem* item) {
+  return dynamic_cast<const CRZMenuButton*>(TextOf(item)->Parent()) &&
+         item->toPlainText().trimmed().isEmpty();
+}
+
 // Where a text begins depends on its font and on its letters.
 void PlaceText(VRZMenuTextItem* item) {
   TextOf(item)->SpaceLines(*item->document());
@@ -29,14 +35,14 @@ VRZMenuTextItem* VRZMenuEditWidget::AddTextItem(CRZMenuText* text, VRZMenuPicIte
   item->SetDataElem(text);
   item->setZValue(text->GetLayer() + 1);
   item->setPlainText(text->GetText());
-  item->setTextWidth(text->getMaxWidth());
+  item->SetLastWords(text->GetText());
   item->SetSeletable(text->GetSelectable());
   item->SetMoveable(!on && text->GetMovieable());
   item->SetEditable(text->GetEditable());
   ShowLook(item);
   if (!on) connect(item, &VRZMenuTextItem::signal_ItemMoved, this, [=, this] { StorePlace(item); });
   connect(item, &VRZMenuTextItem::signal_contentsChanged, this, [=] {
-    text->SetText(item->toPlainText());
+    text->SetText(IsBlankLabel(item) ? item->GetLastWords() : item->toPlainText());
     PlaceText(item);
   });
   connect(item, &VRZMenuTextItem::signal_RemoveTextItem, this, [=, this] { Remove(item); });
@@ -57,25 +63,35 @@ VRZMenuTextItem* VRZMenuEditWidget::AddTextItem(CRZMenuText* text, VRZMenuPicIte
 void VRZMenuEditWidget::ShowLook(VRZMenuTextItem* item) {
   const CRZMenuText* text = TextOf(item);
   item->setFont(text->GetFont());
+  item->setTextWidth(text->getMaxWidth());
   item->setDefaultTextColor(text->GetColor());
   PlaceText(item);
 }
 
+// What only moved isn't laid out anew: it may be in the middle of that, while it is typed.
+void VRZMenuEditWidget::Place(VRZMenuTextItem* item) {
+  if (item->font() == TextOf(item)->GetFont())
+    item->setPos(TextOf(item)->GetDrawPos());
+  else
+    ShowLook(item);
+}
+
 // A label takes its button along, and the button then lays it out.
 void VRZMenuEditWidget::StorePlace(VRZMenuTextItem* item) {
+  if (m_carrying) return;
   KeepInReach(item);
   CRZMenuText* text = TextOf(item);
   const QPoint way = item->pos().toPoint() - text->GetDrawPos();
   if (const CRZMenuVisibleElem* button = text->Parent())
-    PicItemOf(button)->setPos(button->GetElemPos() + way);
-  else
-    text->SetElemPos(text->GetElemPos() + way);
+    return PicItemOf(button)->setPos(button->GetElemPos() + way);
+  text->SetElemPos(text->GetElemPos() + way);
+  TakeAlong(text);
 }
 
 void VRZMenuEditWidget::ShowLabelOf(const CRZMenuVisibleElem* button) {
   for (QGraphicsItem* one : m_ground->childItems())
     if (auto* item = dynamic_cast<VRZMenuTextItem*>(one); item && TextOf(item)->Parent() == button)
-      item->setPos(TextOf(item)->GetDrawPos());
+      Place(item);
 }
 
 void VRZMenuEditWidget::slot_MenuTextAdded(CRZMenuItem* page, CRZMenuText* text) {
@@ -110,7 +126,16 @@ void VRZMenuEditWidget::initFontDialog() {
   hideFontDialog();
 }
 
-void VRZMenuEditWidget::hideFontDialog() { m_fontPanel->hide(); }
+// Whoever was typing has gone elsewhere.
+void VRZMenuEditWidget::hideFontDialog() {
+  m_fontPanel->hide();
+  for (QGraphicsItem* one : m_ground->childItems()) {
+    auto* item = dynamic_cast<VRZMenuTextItem*>(one);
+    if (!item) continue;
+    if (IsBlankLabel(item)) item->setPlainText(item->GetLastWords());
+    item->SetLastWords(item->toPlainText());
+  }
+}
 
 void VRZMenuEditWidget::ShowFontDialog(VRZMenuTextItem* item) {
   if (m_fontPanel->isVisible()) return;

@@ -160,6 +160,7 @@ void VRZMenuEditWidget::changeEvent(QEvent* event) {
 // What is moved or changes its size leaves a strip where the mouse can take hold of it: on the page, and not
 // behind the tool bar.
 void VRZMenuEditWidget::KeepInReach(QGraphicsItem* item) {
+  if (m_carrying) return;
   // In page units. The tool bar hides this much of a wide page while the window has its first size.
   constexpr double strip = 24, toolsWidth = 50, toolsHeight = 220;
   QRectF reach = m_ground->boundingRect();

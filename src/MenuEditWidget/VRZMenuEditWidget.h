@@ -121,6 +121,7 @@ class VRZMenuEditWidget final : public QFrame {
   void initFontDialog();
   VRZMenuTextItem* AddTextItem(CRZMenuText* text, VRZMenuPicItem* on = nullptr);
   void ShowLook(VRZMenuTextItem* item);
+  void Place(VRZMenuTextItem* item);
   void StorePlace(VRZMenuTextItem* item);
   void ShowLabelOf(const CRZMenuVisibleElem* button);
   void Remove(VRZMenuTextItem* item);
@@ -134,6 +135,7 @@ class VRZMenuEditWidget final : public QFrame {
   CRZMenuItem* m_page = nullptr;
   DVDFrameRatio m_ratio = e_Ratio4x3;
   bool m_menusOn = true;
+  bool m_carrying = false;  // items only follow what lies under or on them
   QString m_noMenu4x3, m_noMenu16x9;
 
   QGraphicsView* const m_view;

@@ -199,14 +199,18 @@ bool CRZPicGroupItem::UpdateAVSource() {
   });
 }
 
-QRectF CRZPicGroupItem::GetPicturePlace(const CBaseTime& time, bool wide) const {
-  if (!wide || m_pictures.empty()) return wholeFrame;
+const CRZPicItem* CRZPicGroupItem::GetPicItemAt(const CBaseTime& time) const {
   CBaseTime end;
   const auto shown = std::ranges::find_if(m_pictures, [&](const auto& picture) {
     end += picture->GetDuration();
     return end > time;
   });
-  const CRZPicItem& picture = shown != m_pictures.end() ? **shown : *m_pictures.back();
+  return shown != m_pictures.end() ? shown->get() : GetPicItem(-1);
+}
+
+QRectF CRZPicGroupItem::GetPicturePlace(const CBaseTime& time, bool wide) const {
+  if (!wide || m_pictures.empty()) return wholeFrame;
+  const CRZPicItem& picture = *GetPicItemAt(time);
   const QSizeF frame(discWidth, DiscHeight(true));
   const QRect before = picture.GetImageDataRect();
   QRect now;

@@ -45,6 +45,7 @@ class CRZPicGroupItem final : public IRZPlaySourceItem, public IRZSourceItem {
   CRZPicItem* GetPicItem(int index) const;
   std::vector<CRZPicItem*> GetPicItems() const;
   int GetPicItemsCount() const { return static_cast<int>(m_pictures.size()); }
+  const CRZPicItem* GetPicItemAt(const CBaseTime& time) const;  // after the end, the last one
   int IndexOfPicItem(const CRZPicItem* picture) const;
   void ClearPicItems();
   void SetCurPicItemIndex(int index);

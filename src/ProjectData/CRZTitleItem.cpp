@@ -251,6 +251,21 @@ QRectF CRZTitleItem::GetPicturePlace(const CBaseTime& time, bool wide) const {
   return wholeFrame;
 }
 
+bool CRZTitleItem::ShowsOnePhoto(const CBaseTime& from, const CBaseTime& to) const {
+  constexpr CBaseTime frame = 0.04;
+  CBaseTime start, end;
+  for (const auto& child : m_children) {
+    count_source_duration{&end}(child.get());
+    if (end > from) {
+      const auto* slideshow = dynamic_cast<const CRZPicGroupItem*>(child.get());
+      return slideshow && to < end + frame &&
+             slideshow->GetPicItemAt(from - start) == slideshow->GetPicItemAt(to - start - frame);
+    }
+    start = end;
+  }
+  return false;
+}
+
 void CRZTitleItem::UpdateChildQvlInfo(IRZSourceItem* child, CTimelineWriter& timeline) const {
   const bool inFrame = m_mode == e_DVDFrame, wide = inFrame && m_ratio == e_Ratio16x9;
   std::string path;

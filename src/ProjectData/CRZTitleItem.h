@@ -97,6 +97,7 @@ class CRZTitleItem final : public IRZPlaySourceItem, public IRZSourceItem, publi
   QString GetQvlFilePath() const { return m_qvl.Path(); }
   // Where the disc shows the picture of a moment: the thumbnail, or that of a chapter. See DiscFrame.h.
   QRectF GetPicturePlace(const CBaseTime& time, bool wide) const;
+  bool ShowsOnePhoto(const CBaseTime& from, const CBaseTime& to) const;  // and nothing else
 
   // Chapters. Pointers to them are valid until the next change of children or chapters.
   // The settings take effect with the next resetChapter.

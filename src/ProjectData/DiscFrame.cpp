@@ -32,9 +32,7 @@ QImage InFrame(const QImage& picture, const QRectF& place) {
 }
 
 QRect OnDisc(const QRect& onPage, bool wide, int lines) {
-  const auto line = [&](int y) {
-    return static_cast<int>(static_cast<double>(y) / DiscHeight(wide) * lines);
-  };
+  const auto line = [&](int y) { return y * lines / DiscHeight(wide); };
   const int top = line(onPage.top());
   return {onPage.left(), top, onPage.width(), line(onPage.top() + onPage.height()) - top};
 }

@@ -90,6 +90,8 @@ class CRZOutputMgr : public QObject {
 
   // Where the buttons of a menu page lie on the disc, in the order that they have there.
   std::vector<ButtonPlace> GetButtonPlaces(const CRZMenuItem& page) const;
+  // And how much of each a player marks, in page units.
+  std::vector<QRect> GetMarkedPlaces(const CRZMenuItem& page) const;
 
   // Writes the disc project, and all that it names, as everything is now. Throws a reason for the user; then
   // there is no project file, not even an older one.

@@ -102,7 +102,8 @@ CRZMenuThumbnailButton* CRZMenuMgr::createThumbnailButton(e_ButtonFunction funct
 void CRZMenuMgr::ShowTitle(CRZMenuThumbnail& thumbnail, CRZMenuThumbnail::ThumbnailType type,
                            const CRZTitleItem& title) const {
   thumbnail.SetDefaultContent(type, title.GetThumbnailPicPath(), title.GetQvlFilePath(), title.GetDuration(),
-                              title.GetPicturePlace(0, m_ratio == e_Ratio16x9));
+                              title.GetPicturePlace(0, m_ratio == e_Ratio16x9),
+                              title.ShowsOnePhoto(0, title.GetDuration()));
 }
 
 CRZMenuThumbnailButton* CRZMenuMgr::createTitleThumbnailButton(const SonVideoBtn& info,
@@ -125,9 +126,9 @@ void CRZMenuMgr::ShowChapter(CRZMenuThumbnail& thumbnail, const CRZTitleItem& ti
   const bool last = index + 1 == title.GetChapterCount();
   const CBaseTime start = chapter.GetStartPoint(),
                   end = last ? title.GetDuration() : title.GetChapter(index + 1)->GetStartPoint();
-  thumbnail.SetDefaultContent(CRZMenuThumbnail::e_ChapterContent, chapter.GetThumbnailPicPath(),
-                              chapter.GetQvlFilePath(), end - start,
-                              title.GetPicturePlace(start, m_ratio == e_Ratio16x9));
+  thumbnail.SetDefaultContent(
+      CRZMenuThumbnail::e_ChapterContent, chapter.GetThumbnailPicPath(), chapter.GetQvlFilePath(),
+      end - start, title.GetPicturePlace(start, m_ratio == e_Ratio16x9), title.ShowsOnePhoto(start, end));
 }
 
 // ---- Which buttons a page has
@@ -135,9 +136,9 @@ void CRZMenuMgr::ShowChapter(CRZMenuThumbnail& thumbnail, const CRZTitleItem& ti
 void CRZMenuMgr::adjustMainMenuTextBtn(e_ButtonFunction function, bool show, const CharacterBtn* style) {
   if (!Lacks(*m_main, function, show) || !style) return;
   CRZMenuTextButton* button = createTextButton(function, *style);
-  // Its plate was there before it, and may have been moved.
+  // Its plate was there before it, and may have been moved or resized.
   for (const CRZMenuVisibleElem* plate : m_main->GetVisibleElems(CRZMenuVisibleElem::e_DecorationPic))
-    if (button->LiesOn(*plate)) button->SetElemPos(button->GetElemPos() + plate->GetWay());
+    if (button->LiesOn(*plate)) button->SetElemRect(button->PlaceOn(*plate));
   m_main->AddVisibleElem(button);
 }
 

@@ -124,6 +124,20 @@ std::vector<ButtonPlace> CRZOutputMgr::GetButtonPlaces(const CRZMenuItem& page) 
   return places;
 }
 
+std::vector<QRect> CRZOutputMgr::GetMarkedPlaces(const CRZMenuItem& page) const {
+  const int height = page.GetPageSize().height(), lines = DiscLines();
+  std::vector<QRect> places;
+  for (const CRZMenuVisibleElem* elem : page.GetVisibleElems(CRZMenuVisibleElem::e_AllButtons))
+    places.push_back(elem->GetElemRect());
+  const std::vector<ButtonPlace> marked = KeepApart(GetButtonPlaces(page));
+  for (size_t i = 0; i < places.size(); ++i) {
+    const auto& [left, top, right, bottom] = marked[i];
+    const int above = top * height / lines, below = (bottom + 1) * height / lines;
+    places[i] &= QRect(left, above, right - left, below - above);
+  }
+  return places;
+}
+
 void CRZOutputMgr::FillPage(CRZMenuItem* page, AVBased::ISetDiscMenu* menus, const ActionOf& actionOf) {
   const bool wide = m_ratio == e_Ratio16x9;
   const auto buttons = NotNull(page)->GetVisibleElems(CRZMenuVisibleElem::e_AllButtons);

@@ -3,7 +3,6 @@
 #include <QPoint>
 #include <algorithm>
 #include <cstdlib>
-#include <tuple>
 
 namespace {
 
@@ -13,13 +12,17 @@ struct Span {
   int begin, end;
 
   int Middle() const { return begin + end; }  // twice its value, which is whole
-  bool Holds(int middle) const { return 2 * begin <= middle && middle < 2 * end; }
+  int Length() const { return end - begin; }
 };
 
 Span Width(const ButtonPlace& button) { return {button.left, button.right}; }
 Span Height(const ButtonPlace& button) { return {button.top, button.bottom}; }
 
-bool AreInLine(Span one, Span other) { return one.Holds(other.Middle()) || other.Holds(one.Middle()); }
+// How much two buttons lack to lie in line, where they share a quarter of the smaller one.
+int GetOffset(Span one, Span other) {
+  const int shared = std::min(one.end, other.end) - std::max(one.begin, other.begin);
+  return std::max(std::min(one.Length(), other.Length()) / 4 - shared, 0);
+}
 
 QPoint Way(const ButtonPlace& from, const ButtonPlace& to) {
   return {Width(to).Middle() - Width(from).Middle(), Height(to).Middle() - Height(from).Middle()};
@@ -30,14 +33,16 @@ int FindNext(const std::vector<ButtonPlace>& buttons, int from, Arrow arrow) {
   const auto along = upright ? Height : Width, across = upright ? Width : Height;
   const ButtonPlace& own = buttons[from];
   int next = from;
-  std::tuple<bool, int, int> nearest;
+  int nearest = 0;
   for (int i = 0; i < std::ssize(buttons); ++i) {
     const int way = along(buttons[i]).Middle() - along(own).Middle();
     const int ahead = arrow == aDown || arrow == aRight ? way : -way;
     const int aside = std::abs(across(buttons[i]).Middle() - across(own).Middle());
     // What lies rather to the side is for another arrow.
-    if (ahead <= 0 || (aside > ahead && AreInLine(along(buttons[i]), along(own)))) continue;
-    const std::tuple distance(!AreInLine(across(buttons[i]), across(own)), ahead, aside);
+    if (ahead <= 0 || (aside > ahead && GetOffset(along(buttons[i]), along(own)) == 0)) continue;
+    // Pages are read in rows: who goes left or right wants to stay in one, who goes up or down to leave it.
+    const int offset = (upright ? 8 : 16) * GetOffset(across(buttons[i]), across(own));
+    const int distance = ahead + aside / 8 + offset;
     if (next != from && distance >= nearest) continue;
     next = i;
     nearest = distance;
@@ -95,6 +100,26 @@ std::vector<ButtonLinks> LinkButtons(const std::vector<ButtonPlace>& buttons) {
     const bool upright = std::abs(way.y()) > std::abs(way.x());
     Insert(missed, beside, upright ? way.y() < 0 ? aUp : aDown : way.x() < 0 ? aLeft : aRight, links);
   }
+}
+
+std::vector<ButtonPlace> KeepApart(std::vector<ButtonPlace> buttons) {
+  struct Side {
+    int ButtonPlace::*begin, ButtonPlace::*end;
+  };
+  constexpr Side upright{&ButtonPlace::top, &ButtonPlace::bottom},
+      level{&ButtonPlace::left, &ButtonPlace::right};
+  for (const auto& [along, across] : {std::pair(upright, level), std::pair(level, upright)})
+    for (ButtonPlace& one : buttons)
+      for (ButtonPlace& next : buttons) {
+        const int shared = one.*along.end - next.*along.begin;
+        const int smaller = std::min(one.*along.end - one.*along.begin, next.*along.end - next.*along.begin);
+        if (one.*along.begin >= next.*along.begin || shared <= 0 || 2 * shared > smaller ||
+            one.*across.begin >= next.*across.end || next.*across.begin >= one.*across.end)
+          continue;
+        next.*along.begin += shared / 2;
+        one.*along.end = next.*along.begin - 2;  // lines count in pairs
+      }
+  return buttons;
 }
 
 bool AreAllReached(const std::vector<ButtonLinks>& links) {

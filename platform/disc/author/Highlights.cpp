@@ -62,28 +62,7 @@ QImage Letterbox(const QImage& wide) {
   return narrow;
 }
 
-// A player marks all that lies in the button's place, its last line included. Where one only touches another,
-// which would light up in part with it, each gets half of what they share.
-std::deque<DiscButton> KeepApart(std::deque<DiscButton> buttons) {
-  struct Side {
-    int DiscButton::*begin, DiscButton::*end;
-  };
-  constexpr Side upright{&DiscButton::top, &DiscButton::bottom}, level{&DiscButton::left, &DiscButton::right};
-  for (const auto& [along, across] : {std::pair(upright, level), std::pair(level, upright)})
-    for (DiscButton& one : buttons)
-      for (DiscButton& next : buttons) {
-        const int shared = one.*along.end - next.*along.begin;
-        const int smaller = std::min(one.*along.end - one.*along.begin, next.*along.end - next.*along.begin);
-        if (one.*along.begin >= next.*along.begin || shared <= 0 || 2 * shared > smaller ||
-            one.*across.begin >= next.*across.end || next.*across.begin >= one.*across.end)
-          continue;
-        next.*along.begin += shared / 2;
-        one.*along.end = next.*along.begin - 2;  // lines count in pairs
-      }
-  return buttons;
-}
-
-std::string ButtonElement(int number, const DiscButton& button, const ButtonLinks& links,
+std::string ButtonElement(int number, const ButtonPlace& button, const ButtonLinks& links,
                           const DiscStandard& standard, bool letterbox) {
   const auto line = [&](int y) {
     y = std::clamp(y, 0, standard.height);
@@ -111,8 +90,9 @@ std::vector<std::string> WriteHighlights(const DiscPage& page, const DiscStandar
   if (wide[2] == Reduce("", standard)) wide[2] = wide[1];
   if (!FitsSubpicture(wide)) wide[0].fill(Qt::transparent);
 
-  const std::vector<ButtonLinks> links = LinkButtons({page.buttons.begin(), page.buttons.end()});
-  const std::deque<DiscButton> buttons = KeepApart(page.buttons);
+  const std::vector<ButtonPlace> places(page.buttons.begin(), page.buttons.end());
+  const std::vector<ButtonPlace> marked = KeepApart(places);
+  const std::vector<ButtonLinks> links = LinkButtons(places);
   std::vector<std::string> controls;
   for (const bool letterbox : {false, true}) {
     if (letterbox && !standard.isWide) break;
@@ -129,7 +109,7 @@ std::vector<std::string> WriteHighlights(const DiscPage& page, const DiscStandar
     }
     control += ">\n";
     for (int i = 0; i < std::ssize(links); ++i)
-      control += ButtonElement(i + 1, buttons[i], links[i], standard, letterbox);
+      control += ButtonElement(i + 1, marked[i], links[i], standard, letterbox);
     KavroBased::replace_file(folder + "/" + stream + ".xml", control + "</spu></stream></subpictures>\n");
     controls.push_back(stream + ".xml");
   }

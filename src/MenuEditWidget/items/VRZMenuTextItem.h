@@ -24,6 +24,9 @@ class VRZMenuTextItem final : public QGraphicsTextItem {
   void SetMoveable(bool on) { setFlag(ItemIsMovable, on); }
   void setTextBGPicPath(QString path);  // lies behind the text, at its own size
   void TakeKeyboard();                  // what is typed next replaces the text
+  // What it said before the user began to type: for a text that mustn't stay blank.
+  QString GetLastWords() const { return m_lastWords; }
+  void SetLastWords(QString words) { m_lastWords = words; }
 
   void paint(QPainter* painter, const QStyleOptionGraphicsItem* option, QWidget* widget) override;
 
@@ -50,6 +53,7 @@ class VRZMenuTextItem final : public QGraphicsTextItem {
   void BeginEditing(bool on);
 
   CRZMenuVisibleElem* m_elem = nullptr;
+  QString m_lastWords;
   QImage m_background;
   bool m_heldByEdge = false;  // since the last press
 };

@@ -4,9 +4,12 @@
 
 #include "ProjectData/menu/CRZMenuButton.h"
 #include "ProjectData/menu/CRZMenuItem.h"
+#include "ProjectMgr/CRZOutputMgr.h"
 
-CButtonCursor::CButtonCursor(const CRZMenuItem& page, const std::vector<ButtonPlace>& places)
-    : m_links(LinkButtons(places)) {
+CButtonCursor::CButtonCursor(const CRZMenuItem& page, const CRZOutputMgr& output)
+    : m_links(LinkButtons(output.GetButtonPlaces(page))),
+      m_places(output.GetMarkedPlaces(page)),
+      m_marks(page.DrawHighlights(&CRZMenuButtonPictures::GetFGHoverPicData, page.GetPageSize())) {
   for (CRZMenuVisibleElem* elem : page.GetVisibleElems(CRZMenuVisibleElem::e_AllButtons)) {
     // The first title or chapter may have got its button after the others.
     if (page.GetContentNodeCount() > 0 && page.GetContentNode(0)->GetNodeViewElem() == elem)
@@ -24,9 +27,8 @@ bool CButtonCursor::Choose(int index) {
 }
 
 bool CButtonCursor::ChooseAt(QPoint point) {
-  const auto hit = std::ranges::find_if(
-      m_buttons, [&](const CRZMenuButton* button) { return button->GetElemRect().contains(point); });
-  return Choose(static_cast<int>(hit - m_buttons.begin()));
+  const auto hit = std::ranges::find_if(m_places, [&](const QRect& place) { return place.contains(point); });
+  return Choose(static_cast<int>(hit - m_places.begin()));
 }
 
 int CButtonCursor::Next(movePosType direction) const {

@@ -1,12 +1,13 @@
 #pragma once
 
-#include <QPoint>
+#include <QImage>
 #include <vector>
 
 #include "platform/ButtonLinks.h"
 
 class CRZMenuButton;
 class CRZMenuItem;
+class CRZOutputMgr;
 
 // The buttons of a menu page in the order that they have on the disc, and the one that is chosen. They stay
 // the page's, which must not change meanwhile.
@@ -14,11 +15,13 @@ class CButtonCursor {
  public:
   enum movePosType { e_Left = 1, e_Up = 2, e_Right = 3, e_Down = 4 };
 
-  CButtonCursor() = default;  // of no page
-  // Nothing is chosen yet. places: where the buttons lie on the disc.
-  CButtonCursor(const CRZMenuItem& page, const std::vector<ButtonPlace>& places);
+  CButtonCursor() = default;                                           // of no page
+  CButtonCursor(const CRZMenuItem& page, const CRZOutputMgr& output);  // nothing is chosen yet
 
   CRZMenuButton* GetChosen() const { return m_chosen < 0 ? nullptr : m_buttons[m_chosen]; }
+  // What a player lays over the page to mark it, in page units.
+  QRect GetMarkedPlace() const { return m_chosen < 0 ? QRect() : m_places[m_chosen]; }
+  QImage GetMark() const { return m_marks.copy(GetMarkedPlace()); }
   bool CanMove(movePosType direction) const { return m_chosen >= 0 && Next(direction) != m_chosen; }
 
   // False, and the choice stays: there is no button, or it has no picture to mark it with.
@@ -32,5 +35,7 @@ class CButtonCursor {
 
   std::vector<CRZMenuButton*> m_buttons;
   std::vector<ButtonLinks> m_links;
+  std::vector<QRect> m_places;
+  QImage m_marks;  // of all buttons
   int m_first = 0, m_chosen = -1;
 };

@@ -71,7 +71,7 @@ void CDVDNavigator::menuEvent_Play(IRZPlaySourceItem* item, bool loop) {
 
 void CDVDNavigator::SetMenuItem(CRZMenuItem* page) {
   m_page = page;
-  m_cursor = page ? CButtonCursor(*page, m_output->GetButtonPlaces(*page)) : CButtonCursor();
+  m_cursor = page ? CButtonCursor(*page, *m_output) : CButtonCursor();
   m_looping = false;
   ShowCursor();
 }
@@ -128,9 +128,9 @@ void CDVDNavigator::menuEvent_PrevLevel() {
 // ---- Buttons
 
 void CDVDNavigator::ShowCursor() {
-  CRZMenuButton* chosen = m_cursor.GetChosen();
-  if (!chosen) return Highlight(nullptr, {});
-  Highlight(chosen->GetButtonPictures()->GetFGHoverPicData()->GetImageData(), chosen->GetElemRect());
+  if (!m_cursor.GetChosen()) return Highlight(nullptr, {});
+  const QImage mark = m_cursor.GetMark();
+  Highlight(&mark, m_cursor.GetMarkedPlace());
 }
 
 void CDVDNavigator::toDoMouseEvent(const mouseEvtType& type, QPoint point) {

@@ -37,10 +37,6 @@ class CRZMenuTextButton final : public CRZMenuButton {
   CRZMenuTextButton() : CRZMenuButton(e_TextButton, e_TextButtonClass) { AddChildItem(m_label); }
 
   CRZMenuText* GetTextItem() const { return m_label; }
-  // A plate that the template draws under the label is one thing with it to the eye, and so to the hand.
-  bool LiesOn(const CRZMenuVisibleElem& plate) const {
-    return plate.GetElemOrgRect().contains(GetElemOrgRect());
-  }
   void SetLayer(int layer) override {
     CRZMenuButton::SetLayer(layer);
     m_label->SetLayer(layer + 1);

@@ -9,13 +9,16 @@
 #include "ProjectData/menu/CRZMenuMovie.h"
 #include "ProjectData/menu/CRZMenuVisibleElem.h"
 
+class CRZMenuButtonFGPic;
+class CRZMenuButtonPictures;
+
 enum MenuType { e_MainMenu = 0, e_TitleMenu = 1, e_ChapterMenu = 2, e_InstructionMenu = 3 };
 
 // A page of the disc's menu: what lies on it, the titles or chapters that it stands for, and the timelines
 // and highlight pictures that the disc gets of it. Edits write nothing; whoever plays the page or hands it
 // over has it written first.
 // Lists: an index below 0 means the last entry, and null that there is none.
-// RestoreFiles is in PageFiles.cpp, UpdateQvlFile in PageTimeline.cpp, UpdateButtonsFGPicFile in
+// RestoreFiles is in PageFiles.cpp, UpdateQvlFile in PageTimeline.cpp, what concerns the highlights in
 // PageHighlights.cpp, and all else in CRZMenuItem.cpp.
 class CRZMenuItem {
  public:
@@ -80,7 +83,10 @@ class CRZMenuItem {
   // Whoever plays the page meanwhile can go on with it as it was.
   void UpdateQvlFile();
 
-  // Draws the highlights of all buttons in the frame of the disc. Throws when that fails.
+  // The highlights of all buttons in one state, as they lie in a frame that is as wide as the page.
+  using ButtonState = CRZMenuButtonFGPic* (CRZMenuButtonPictures::*)();
+  QImage DrawHighlights(ButtonState state, QSize frame) const;
+  // Draws them in the frame of the disc. Throws when that fails.
   void UpdateButtonsFGPicFile(int width, int height);
   QString GetButtonsNormalFGPicFile() const { return m_normalPicture.Path(); }
   QString GetButtonsHoverFGPicFile() const { return m_hoverPicture.Path(); }

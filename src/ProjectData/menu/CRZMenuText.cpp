@@ -27,7 +27,7 @@ double BaseLine(const QString& text, const QFont& font, int width) {
 void CRZMenuText::SetLook(const DiscPattern::TextFont& font) {
   const auto& [red, green, blue, alpha] = font.color;
   m_look = {QString::fromUtf8(font.face),
-            font.size,
+            static_cast<double>(font.size),
             QColor(red, green, blue, alpha),
             font.bold,
             font.italic,
@@ -36,9 +36,18 @@ void CRZMenuText::SetLook(const DiscPattern::TextFont& font) {
   recordDefaultFontInfo();
 }
 
+void CRZMenuText::CopyLook(const CRZMenuText& other) {
+  m_look = other.m_look;
+  SetFontSize(other.GetFontSize());
+}
+
+int CRZMenuText::getMaxWidth() const {
+  return m_maxWidth < 0 ? m_maxWidth : static_cast<int>(m_maxWidth * GetZoom());
+}
+
 QFont CRZMenuText::GetFont() const {
   QFont font(m_look.face);
-  font.setPixelSize(std::max(m_look.size, 1));
+  font.setPixelSize(std::max(GetFontSize(), 1));
   font.setBold(m_look.bold);
   font.setItalic(m_look.italic);
   font.setUnderline(m_look.underline);
@@ -51,7 +60,7 @@ QFont CRZMenuText::GetFont() const {
 QPoint CRZMenuText::GetDrawPos() const {
   const QFont font = GetFont();
   const QFontMetrics metrics(font);
-  const int push = qRound(BaseLine(m_text, font, m_maxWidth - 8)) - metrics.ascent();
+  const int push = qRound(BaseLine(m_text, font, getMaxWidth() - 8)) - metrics.ascent();
   return GetElemPos() - QPoint(0, metrics.leading() + push);
 }
 

@@ -7,7 +7,8 @@
 
 class QTextDocument;
 
-// A text on a menu page. Its rectangle only tells where it begins: it is as large as its letters need.
+// A text on a menu page. Its rectangle only tells where it begins: it is as large as its letters need. They
+// grow with what it lies on, unless it has a width to fill: then there is more room for them.
 class CRZMenuText final : public CRZMenuVisibleElem {
  public:
   CRZMenuText() : CRZMenuVisibleElem(e_Text) {}
@@ -16,8 +17,8 @@ class CRZMenuText final : public CRZMenuVisibleElem {
   void SetText(QString text) { m_text = text; }
   QString GetFaceName() const { return m_look.face; }
   void SetFaceName(QString face) { m_look.face = face; }
-  int GetFontSize() const { return m_look.size; }  // in page units
-  void SetFontSize(int size) { m_look.size = size; }
+  int GetFontSize() const { return qRound(m_look.size * GetLetterZoom()); }  // in page units
+  void SetFontSize(int size) { m_look.size = size / GetLetterZoom(); }
   QColor GetColor() const { return m_look.color; }
   void SetColor(QColor color) { m_look.color = color; }
   bool GetBold() const { return m_look.bold; }
@@ -30,11 +31,11 @@ class CRZMenuText final : public CRZMenuVisibleElem {
   void SetStrikeout(bool on) { m_look.strikeout = on; }
   void SetFontEditable(bool on) { m_fontEditable = on; }
   void SetLook(const DiscPattern::TextFont& font);  // face, size, colour and styles, now and as the default
-  void CopyLook(const CRZMenuText& other) { m_look = other.m_look; }  // its own default stays
+  void CopyLook(const CRZMenuText& other);          // its own default stays
   void recordDefaultFontInfo() { m_default = m_look; }
   void resetDefaultFont() { m_look = m_default; }
 
-  int getMaxWidth() const { return m_maxWidth; }  // where lines break; -1: nowhere
+  int getMaxWidth() const;  // where lines break; -1: nowhere
   void setMaxWidth(int width) { m_maxWidth = width; }
   void setMaxHeight(int height) { m_maxHeight = height; }  // what the template has room for
 
@@ -47,10 +48,13 @@ class CRZMenuText final : public CRZMenuVisibleElem {
  private:
   struct Look {
     QString face;
-    int size = 20;
+    double size = 20;  // before it has grown
     QColor color = Qt::white;
     bool bold = false, italic = false, underline = false, strikeout = false;
   };
+
+  double GetZoom() const { return (Parent() ? Parent() : this)->GetCurZoomRatio(); }
+  double GetLetterZoom() const { return m_maxWidth < 0 ? GetZoom() : 1; }
 
   QString m_text;
   Look m_look, m_default;

@@ -33,8 +33,8 @@ void CRZMenuThumbnail::SetWindow(const DiscPattern::Rect& window, QString shape)
 }
 
 void CRZMenuThumbnail::SetDefaultContent(ThumbnailType type, QString picture, QString timeline,
-                                         const CBaseTime& length, const QRectF& place) {
-  m_default = {type, picture, timeline, length, 0, std::min(length, CRZMenuItem::loopLength), place};
+                                         const CBaseTime& length, const QRectF& place, bool isPhoto) {
+  m_default = {type, picture, timeline, length, 0, std::min(length, CRZMenuItem::loopLength), place, isPhoto};
   if (!IsCustomized()) m_content = m_default;
 }
 

@@ -43,10 +43,12 @@ class CRZMenuThumbnail : public CRZMenuVisibleElem {
   CRZMenuThumbnail* Clone() const { return new CRZMenuThumbnail(*this); }  // the caller's
 
   // What it shows as long as the user wants nothing else: the beginning of a title or a chapter. The picture
-  // lies at that place in the frame of the disc, which fills the window.
+  // lies at that place in the frame of the disc, which fills the window. A lone photo stands still: it would
+  // fade away with every round.
   void SetDefaultContent(ThumbnailType type, QString picture, QString timeline, const CBaseTime& length,
-                         const QRectF& place = wholeFrame);
+                         const QRectF& place = wholeFrame, bool isPhoto = false);
   bool IsCustomized() const { return m_content.type >= e_VideoPortion; }
+  bool IsPhoto() const { return m_content.isPhoto && !IsCustomized(); }
   void recordDefaultInfo() { m_default = m_content; }
   void resetDefault() override;  // the content; the place stays
   // Takes over what the other one shows, with a copy of its own picture file. Throws, and changes nothing,
@@ -85,6 +87,7 @@ class CRZMenuThumbnail : public CRZMenuVisibleElem {
     QString picture, file;
     CBaseTime duration, trimStart, trimEnd;
     QRectF place = wholeFrame;
+    bool isPhoto = false;
   };
   Content m_content;
 

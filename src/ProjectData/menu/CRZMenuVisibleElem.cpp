@@ -37,14 +37,16 @@ void CRZMenuVisibleElem::SetElemRect(const QRect& rect) {
                                        Limited(rect.height(), m_orgRect.height(), m_maxZoom, m_minZoom)));
   updateElemAppearanceInfo();
   if (m_orgRect.isEmpty()) return;
-  const double zoom = GetCurZoomRatio();  // for both sides, so that children keep their shape
-  for (const auto& child : m_family.children) {
-    const QRect org = child->m_orgRect;
-    const QPoint offset = org.topLeft() - m_orgRect.topLeft();
-    child->SetElemRect({Stretched(m_rect.left(), m_rect.width(), offset.x(), m_orgRect.width()),
-                        Stretched(m_rect.top(), m_rect.height(), offset.y(), m_orgRect.height()),
-                        static_cast<int>(org.width() * zoom), static_cast<int>(org.height() * zoom)});
-  }
+  for (const auto& child : m_family.children) child->SetElemRect(child->PlaceOn(*this));
+}
+
+QRect CRZMenuVisibleElem::PlaceOn(const CRZMenuVisibleElem& ground) const {
+  const QRect &now = ground.m_rect, &org = ground.m_orgRect;
+  const QPoint offset = m_orgRect.topLeft() - org.topLeft();
+  const double zoom = ground.GetCurZoomRatio();  // for both sides, so that what lies there keeps its shape
+  return {Stretched(now.left(), now.width(), offset.x(), org.width()),
+          Stretched(now.top(), now.height(), offset.y(), org.height()),
+          static_cast<int>(m_orgRect.width() * zoom), static_cast<int>(m_orgRect.height() * zoom)};
 }
 
 void CRZMenuVisibleElem::ZoomElem(double ofWidth, double ofHeight) {

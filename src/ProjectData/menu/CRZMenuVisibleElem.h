@@ -58,8 +58,10 @@ class CRZMenuVisibleElem {
 
   QRect GetElemOrgRect() const { return m_orgRect; }  // as the template has it
   void SetElemOrgRect(const QRect& rect) { m_orgRect = rect; }
-  QPoint GetWay() const { return m_rect.center() - m_orgRect.center(); }  // from there
-  QRect GetElemStartRect() const { return m_startRect; }                  // where the entrance begins
+  // What the template lays on a plate is one thing with it to the eye, and so to the hand.
+  bool LiesOn(const CRZMenuVisibleElem& plate) const { return plate.m_orgRect.contains(m_orgRect); }
+  QRect PlaceOn(const CRZMenuVisibleElem& ground) const;  // the template's, moved and stretched with it
+  QRect GetElemStartRect() const { return m_startRect; }  // where the entrance begins
   void SetElemStartRect(const QRect& rect) { m_startRect = rect; }
   QRect GetElemOrgStartRect() const { return m_orgStartRect; }
   void SetElemOrgStartRect(const QRect& rect) { m_orgStartRect = rect; }

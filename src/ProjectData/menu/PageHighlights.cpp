@@ -22,18 +22,19 @@ void Lay(const QImage* shape, const QRect& place, QImage& picture) {
 
 }  // namespace
 
+QImage CRZMenuItem::DrawHighlights(ButtonState state, QSize frame) const {
+  QImage picture(frame, QImage::Format_ARGB32);
+  picture.fill(Qt::transparent);
+  for (CRZMenuVisibleElem* elem : GetVisibleElems(CRZMenuVisibleElem::e_AllButtons))
+    Lay((static_cast<CRZMenuButton*>(elem)->GetButtonPictures()->*state)()->GetImageData(),
+        OnDisc(elem->GetElemRect(), m_ratio == e_Ratio16x9, frame.height()), picture);
+  return picture;
+}
+
 void CRZMenuItem::UpdateButtonsFGPicFile(int width, int height) {
-  QImage normal(width, height, QImage::Format_ARGB32);
-  normal.fill(Qt::transparent);
-  QImage hover = normal, down = normal;
-  for (CRZMenuVisibleElem* elem : GetVisibleElems(CRZMenuVisibleElem::e_AllButtons)) {
-    CRZMenuButtonPictures* pictures = static_cast<CRZMenuButton*>(elem)->GetButtonPictures();
-    const QRect place = OnDisc(elem->GetElemRect(), m_ratio == e_Ratio16x9, height);
-    Lay(pictures->GetFGNormalPicData()->GetImageData(), place, normal);
-    Lay(pictures->GetFGHoverPicData()->GetImageData(), place, hover);
-    Lay(pictures->GetFGDownPicData()->GetImageData(), place, down);
-  }
-  SavePicture(normal, m_normalPicture.Path());
-  SavePicture(hover, m_hoverPicture.Path());
-  SavePicture(down, m_downPicture.Path());
+  using Pictures = CRZMenuButtonPictures;
+  const QSize frame(width, height);
+  SavePicture(DrawHighlights(&Pictures::GetFGNormalPicData, frame), m_normalPicture.Path());
+  SavePicture(DrawHighlights(&Pictures::GetFGHoverPicData, frame), m_hoverPicture.Path());
+  SavePicture(DrawHighlights(&Pictures::GetFGDownPicData, frame), m_downPicture.Path());
 }

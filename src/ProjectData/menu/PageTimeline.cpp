@@ -130,6 +130,8 @@ void CPageTimelines::AddThumbnail(const CRZMenuThumbnail& thumbnail, int layer) 
     source = Cut({source, nullptr, thumbnail.GetTrimStartPoint().ToMillisecond(),
                   thumbnail.GetTrimEndPoint().ToMillisecond()},
                  1);
+  else if (thumbnail.IsPhoto())
+    source = Cut({source, timelines, 0, msPerFrame}, 1);
   const CRZMenuMaskItem& mask = *thumbnail.GetMaskItem();
   Row row{source, layer, mask.WindowIn(thumbnail.GetElemRect()), &thumbnail, true, mask.GetMaskFilePath()};
   if (!thumbnail.IsCustomized())

@@ -5,16 +5,19 @@
 #include "ProjectData/menu/CRZMenuDecoration.h"
 #include "road/Explorer.h"
 
-// Changes everything on every kind of page by hand, makes the disc, and holds it against what the editor
-// showed.
+// Types own words on every kind of page, or changes everything there by hand, makes the disc, and holds it
+// against what the editor showed.
 class CEditedDisc : MenuUser {
  public:
-  CEditedDisc(const std::string& look, bool wide, bool pal)
+  enum Edits { Words, Everything };
+
+  CEditedDisc(const std::string& look, bool wide, bool pal, Edits edits = Everything)
       : MenuUser("template " + look + "; aspect " + (wide ? "16:9" : "4:3") + "; standard " +
                  (pal ? "pal" : "ntsc") + "; remark on; quality 8000; import " + Film("red", wide) +
                  "; import " + Film("lime", !wide) + "; title Second; import " + Film("blue", !wide)),
         look_(look),
-        wide_(wide) {
+        wide_(wide),
+        edits_(edits) {
     // In the order in which they lie on the disc.
     Edit("Main Menu", menus.GetMainMenu());
     Edit("Title Page1", menus.GetTitleMenu(0));
@@ -42,8 +45,12 @@ class CEditedDisc : MenuUser {
   void Edit(const char* name, CRZMenuItem* shown) {
     SCOPED_TRACE(name);
     Pick(name);
-    EditPictures(shown);
-    EditTexts(shown);
+    if (edits_ == Words) {
+      TypeWords(shown);
+    } else {
+      EditPictures(shown);
+      EditTexts(shown);
+    }
     if (shown->GetMenuType() == e_MainMenu) {
       Click(Middle(shown->GetVisibleElems(Elem::e_Thumbnail).at(0)));
       Use("btnCustomizeThumbnail", Choosing(Picture("teal")));
@@ -54,6 +61,13 @@ class CEditedDisc : MenuUser {
     if (shown->GetMenuType() == e_InstructionMenu)
       Use("btnCustomizeBG", Choosing(Film("navy", !wide_).c_str()));
     seen_.emplace_back(shown, EditorView(*editor));
+  }
+
+  void TypeWords(const CRZMenuItem* shown) {
+    for (const Elem* heading : shown->GetVisibleElems(Elem::e_Text))
+      Type(static_cast<const CRZMenuText*>(heading), "Sommerurlaub an der Ostsee '26");
+    for (const Elem* button : shown->GetVisibleElems(Elem::e_TextButton))
+      Type(static_cast<const CRZMenuTextButton*>(button)->GetTextItem(), "Szenenauswahl");
   }
 
   void EditPictures(const CRZMenuItem* shown) {
@@ -160,6 +174,7 @@ class CEditedDisc : MenuUser {
 
   const std::string look_;
   const bool wide_;
+  const Edits edits_;
   const std::vector<std::string> colours_{"red", "lime", "blue"};
   std::vector<std::pair<const CRZMenuItem*, QImage>> seen_;
 };

@@ -58,6 +58,27 @@ TEST(MenuEditor, ShowsTitlesAndChaptersWhereTheDiscShowsThem) {
   }
 }
 
+// At its end a slideshow fades to black.
+TEST(MenuEditor, LetsALonePhotoStandStill) {
+  const std::string photo =
+      "import " + MakeClip("white.png", "-f lavfi -i color=white:s=640x480 -frames:v 1");
+  MenuUser user(photo + "; title B; " + photo + "; film");
+  const BlindPlayer preview(user.project);
+  const std::pair<CRZMenuItem*, Elem::ElemType> pages[] = {
+      {user.menus.GetMainMenu(), Elem::e_Thumbnail},
+      {user.menus.GetTitleMenu(0), Elem::e_ThumbnailButton},
+      {user.menus.GetTitleContentNode("B")->GetChildMenu(0), Elem::e_ThumbnailButton}};
+  for (const auto& [page, kind] : pages) {
+    page->UpdateQvlFile();
+    ASSERT_TRUE(page->GetMovie()->UpdateAVSource());
+    const QPoint middle = page->GetVisibleElems(kind).at(0)->GetElemRect().center();
+    for (const int ms : {0, 3960, 15960})
+      EXPECT_GT(PictureOf(page->GetMovie()->GetAVSourse(), ms).pixelColor(middle).lightness(), 230)
+          << page->GetMenuName().toStdString() << " at " << ms;
+    page->GetMovie()->FreeAVSource();
+  }
+}
+
 // Some fonts draw the accents of capitals above their lines.
 TEST(MenuEditor, ShowsEveryLetterWhole) {
   for (const char* face : {"TeX Gyre Adventor", "Vollkorn", "Bebas Neue", "Quicksand"})
@@ -175,30 +196,97 @@ TEST(MenuEditor, LetsNothingGoWhereItCannotBeFetchedBack) {
   EXPECT_TRUE(user.HoldOf(text)) << "it got shorter";
 }
 
-TEST(MenuEditor, MovesALabelAndItsPlateAsOne) {
-  for (const std::string look : {"kite-day", "paper-garden"}) {
-    MenuUser user("template " + look + "; film");
-    const CRZMenuItem* main = user.menus.GetMainMenu();
-    const Elem* plate = main->GetVisibleElems(Elem::e_DecorationPic).at(0);
-    const Elem* button = main->GetVisibleElems(Elem::e_TextButton).at(0);
-    const CRZMenuText* label = static_cast<const CRZMenuTextButton*>(button)->GetTextItem();
-    const QPoint apart = label->GetElemPos() - plate->GetElemPos();
-    const QPoint home = plate->GetElemPos();
-    user.Drag(user.Edge(label), {-10, 45});
-    EXPECT_NE(plate->GetElemPos(), home);
-    EXPECT_EQ(label->GetElemPos() - plate->GetElemPos(), apart);
-    user.Drag(plate->GetElemPos() + QPoint(12, 3), {15, -10});
-    EXPECT_LE((plate->GetElemPos() - home - QPoint(5, 35)).manhattanLength(), 3);
-    EXPECT_EQ(label->GetElemPos() - plate->GetElemPos(), apart);
-    EXPECT_EQ(user.ItemOf<VRZMenuTextItem>(label)->pos(), label->GetDrawPos());
+// Two labels and a heading on one board, and a third label that comes later.
+TEST(MenuEditor, MovesAndEnlargesABoardAndAllThatLiesOnItAsOne) {
+  MenuUser user("template stillwater; film");
+  CRZMenuItem* main = user.menus.GetMainMenu();
+  const auto labels = main->GetVisibleElems(Elem::e_TextButton);
+  auto* board = new CRZMenuDecorationPic;
+  board->SetPicFilePath(user.Picture("teal"));
+  board->SetHome(labels[0]->GetElemRect().adjusted(-12, -40, 40, 110));
+  main->AddVisibleElem(board);
+  auto* heading = new CRZMenuText;
+  heading->SetText("At the lake");
+  heading->SetHome({board->GetElemPos() + QPoint(20, 5), QSize(100, 28)});
+  main->AddVisibleElem(heading);
+  main->UpdateVisibleElemsLayer();
+  user.editor->slot_UpdateMenuContent();
 
-    // The remark's plate is there before its label.
-    const Elem* empty = main->GetVisibleElems(Elem::e_DecorationPic).at(2);
-    user.Drag(user.Middle(empty), {60, -70});
-    EXPECT_NE(empty->GetWay(), QPoint());
-    user.menus.SetEnableInstructionMenu(true);
-    EXPECT_EQ(main->GetVisibleElems(Elem::e_TextButton).at(2)->GetWay(), empty->GetWay());
+  std::vector<Elem*> all = {labels[0], labels[1], heading};
+  const auto expectInPlace = [&](double zoom) {
+    for (const Elem* elem : all) {
+      const QPointF apart = elem->GetElemOrgRect().topLeft() - board->GetElemOrgRect().topLeft();
+      const QPointF off = elem->GetElemPos() - board->GetElemPos() - apart * zoom;
+      EXPECT_LE(off.manhattanLength(), 3) << elem->GetElemType();
+      EXPECT_NEAR(elem->GetWidth(), elem->GetElemOrgRect().width() * zoom, 3);
+      const auto* button = dynamic_cast<const CRZMenuTextButton*>(elem);
+      const CRZMenuText* text = button ? button->GetTextItem() : static_cast<const CRZMenuText*>(elem);
+      EXPECT_NEAR(text->GetFontSize(), (button ? 27 : 20) * zoom, 1);
+      EXPECT_EQ(user.ItemOf<VRZMenuTextItem>(text)->pos(), text->GetDrawPos());
+      EXPECT_EQ(user.ItemOf<VRZMenuTextItem>(text)->font(), text->GetFont());
+    }
+  };
+  const auto drag = [&](QPointF from, QPointF way) {
+    const QPoint before = board->GetElemPos();
+    user.Drag(from, way);
+    EXPECT_LE((board->GetElemPos() - before - way).manhattanLength(), 3);
+    expectInPlace(1);
+  };
+  drag(user.Edge(static_cast<const CRZMenuTextButton*>(labels[1])->GetTextItem()), {-20, -60});
+  drag(user.Edge(heading), {-10, -70});
+  drag(board->GetElemPos() + QPoint(180, 100), {-5, -30});
+
+  const int width = board->GetWidth();
+  user.Drag(user.Corner(board), {0.5 * width, 0});
+  const double zoom = board->GetCurZoomRatio();
+  EXPECT_NEAR(zoom, 1.5, 0.05);
+  expectInPlace(zoom);
+  user.menus.SetEnableInstructionMenu(true);
+  all = {labels[0], labels[1], main->GetVisibleElems(Elem::e_TextButton).at(2)};
+  expectInPlace(zoom);
+}
+
+TEST(MenuEditor, GivesARemarkTheWidthOfItsPanel) {
+  MenuUser user("remark on; film");
+  user.Pick("Remark Menu");
+  auto* panel = static_cast<CRZMenuTextPic*>(
+      user.menus.GetInstructionMenu()->GetVisibleElems(Elem::e_DecorationPic).at(0));
+  const CRZMenuText* text = panel->GetTextItem();
+  user.Type(text, "What we have seen, eaten and sung on our way from one end of the island to the other.");
+  const QFont letters = text->GetFont();
+  for (const double way : {-150., 60.}) {
+    user.Drag(user.Corner(panel), {way, way});
+    const auto* item = user.ItemOf<VRZMenuTextItem>(text);
+    const QRectF lines = item->sceneBoundingRect(), room = panel->GetElemRect();
+    EXPECT_GT(lines.left(), room.left());
+    EXPECT_NEAR(lines.left() - room.left(), room.right() - lines.right(), 6) << "both margins";
+    EXPECT_EQ(text->GetFont(), letters);
   }
+}
+
+TEST(MenuEditor, GivesAButtonThatWasLeftBlankItsWordsBack) {
+  MenuUser user("film");
+  const CRZMenuItem* main = user.menus.GetMainMenu();
+  const CRZMenuText* label =
+      static_cast<CRZMenuTextButton*>(main->GetVisibleElems(Elem::e_TextButton).at(0))->GetTextItem();
+  const CRZMenuText* text = user.AddText(main);
+  user.Type(label, "Watch");
+  user.Click({700, 20});
+  const std::initializer_list<Qt::Key> ways[] = {{Qt::Key_Delete},
+                                                 {Qt::Key_Space},
+                                                 {Qt::Key_End, Qt::Key_Backspace, Qt::Key_Backspace,
+                                                  Qt::Key_Backspace, Qt::Key_Backspace, Qt::Key_Backspace},
+                                                 {Qt::Key_Return, Qt::Key_Return}};
+  for (const auto& keys : ways)
+    for (const CRZMenuText* one : {label, text}) {
+      user.Click(user.Inside(one));
+      for (const Qt::Key key : keys) QTest::keyClick(user.view, key);
+      EXPECT_EQ(label->GetText(), "Watch") << "should the disc be made now";
+      user.Click({700, 20});
+      EXPECT_EQ(one->GetText().trimmed(), one == label ? "Watch" : "");
+      EXPECT_EQ(user.ItemOf<VRZMenuTextItem>(one)->toPlainText(), one->GetText());
+      if (one == text) user.ItemOf<VRZMenuTextItem>(text)->setPlainText("Text");
+    }
 }
 
 TEST(MenuEditor, LeavesADiscThatPlaysWhenAButtonLiesOffThePage) {

@@ -48,10 +48,14 @@ struct BlindPlayer : CDVDNavigator {
 
   void Show(IRZPlaySourceItem* item, unsigned fromMs) override { shown = item, position = fromMs; }
   void JumpTo(unsigned ms) override { position = ms; }
-  void Highlight(const QImage*, const QRect& place) override { marked = place; }
+  void Highlight(const QImage* picture, const QRect& place) override {
+    mark = picture ? *picture : QImage();
+    marked = place;
+  }
   QRect GetPictureRect() const override { return picture; }
 
   IRZPlaySourceItem* shown = nullptr;
   unsigned position = 0;
+  QImage mark;
   QRect marked, picture{0, 0, 720, 576};
 };

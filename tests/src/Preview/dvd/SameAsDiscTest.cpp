@@ -1,4 +1,5 @@
 #include <QDir>
+#include <QPainter>
 #include <map>
 
 #include "DiscProject.h"
@@ -122,6 +123,48 @@ class CComparison {
   DiscProject& project_;
   std::string disc_;
 };
+
+// Two that touch each get half of what they share; of two that lie upon each other each shows both marks.
+TEST(SameAsDisc, MarksButtonsThatWereMovedTogether) {
+  for (const int apart : {30, 10}) {
+    DiscProject project("menu 2; film");
+    const auto buttons =
+        project.Project().menus.GetMainMenu()->GetVisibleElems(CRZMenuVisibleElem::e_TextButton);
+    buttons.at(0)->SetElemPos({100, 100});
+    buttons.at(1)->SetElemPos({130, 100 + apart});
+    project.Run("run");
+    const QDir folder(project.folder.path());
+    CDiscPlayer disc(
+        folder.filePath(folder.entryList(QDir::Dirs | QDir::NoDotAndDotDot).value(0)).toStdString());
+    const MenuScreen screen = disc.Menu();
+    BlindPlayer preview(project);
+    const QRect first = screen.buttons.at(0).place, second = screen.buttons.at(1).place;
+    const QPoint corner(4, 4);
+    for (const QPoint at : {first.topLeft() + corner, second.bottomRight() - corner}) {
+      preview.toDoMouseEvent(CDVDNavigator::e_Hover, at);
+      const QImage& onDisc = screen.buttons[at.y() < second.top() ? 0 : 1].selected;
+      QImage shown(720, 540, QImage::Format_ARGB32);
+      shown.fill(Qt::transparent);
+      QPainter(&shown).drawImage(preview.marked, preview.mark);
+      shown = shown.scaled(onDisc.size());
+      int both = 0, one = 0;
+      const auto isMarked = [](const QImage& picture, int x, int y) {
+        return qAlpha(picture.pixel(x, y)) > 0;
+      };
+      const auto isMarkedNear = [&](const QImage& picture, int x, int y) {  // the lines are others
+        return isMarked(picture, x, y - 1) || isMarked(picture, x, y) || isMarked(picture, x, y + 1);
+      };
+      for (int y = 1; y + 1 < shown.height(); ++y)
+        for (int x = 0; x < shown.width(); ++x) {
+          both += isMarked(shown, x, y) && isMarked(onDisc, x, y);
+          one += isMarked(shown, x, y) && !isMarkedNear(onDisc, x, y);
+          one += isMarked(onDisc, x, y) && !isMarkedNear(shown, x, y);
+        }
+      EXPECT_GT(both, 500);
+      EXPECT_LT(one, both / 20) << at.y() << ", of two that are " << apart << " apart";
+    }
+  }
+}
 
 struct Case {
   const char *name, *script;
