@@ -233,7 +233,7 @@ TEST(MenuEditor, MovesAndEnlargesABoardAndAllThatLiesOnItAsOne) {
     expectInPlace(1);
   };
   drag(user.Edge(static_cast<const CRZMenuTextButton*>(labels[1])->GetTextItem()), {-20, -60});
-  drag(user.Edge(heading), {-10, -70});
+  drag(user.Edge(heading), {-60, -70});
   drag(board->GetElemPos() + QPoint(180, 100), {-5, -30});
 
   const int width = board->GetWidth();
