@@ -40,5 +40,6 @@ void VRZCalcRuler::paintEvent(QPaintEvent*) {
   painter.setClipRect(0, 0, warning_, height());
   drawScale(painter, warningInk_, warningInk_);
   painter.setClipping(false);
+  if (warning_) painter.fillRect(limit_ - 1, 0, 5, height(), warningInk_);
   painter.fillRect(limit_, 0, 3, height(), limitColor_);
 }
