@@ -3,8 +3,8 @@
 #include <QScreen>
 #include <QWidget>
 
-// Where a window stands on the screen as a whole: its upper left corner and its size without the frame, whose
-// own size is only known when it is shown.
+// What the screen has for a window itself. The frame around it is only known when it is shown, so there is
+// room for a large one.
 inline QRect RoomOnScreen(const QScreen& screen) {
   return screen.availableGeometry().adjusted(0, 0, -10, -40);
 }
