@@ -9,6 +9,7 @@ class VRZCalcRuler : public QWidget {
   Q_OBJECT
   Q_PROPERTY(QColor tickColor MEMBER tickColor_)
   Q_PROPERTY(QColor limitColor MEMBER limitColor_)
+  Q_PROPERTY(QColor warningInk MEMBER warningInk_)
 
  public:
   explicit VRZCalcRuler(QWidget* parent = nullptr);
@@ -16,11 +17,16 @@ class VRZCalcRuler : public QWidget {
   // Pixels between two ticks, gigabytes between two numbers, and the pixel at which the disc is full.
   void setScale(int interval, double ratio, int limit);
 
+  // So many pixels lie on the colour that warns, where only ink can be read.
+  void setWarning(int length);
+
  protected:
   void paintEvent(QPaintEvent* event) override;
 
  private:
-  int interval_ = 0, limit_ = 0;
+  void drawScale(QPainter& painter, const QColor& ticks, const QColor& text) const;
+
+  int interval_ = 0, limit_ = 0, warning_ = 0;
   double ratio_ = 0;
-  QColor tickColor_ = Qt::gray, limitColor_ = Qt::red;
+  QColor tickColor_ = Qt::gray, limitColor_ = Qt::red, warningInk_ = Qt::black;
 };

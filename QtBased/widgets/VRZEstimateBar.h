@@ -18,7 +18,7 @@ class VRZEstimateBar : public QFrame {
   // Gigabytes from one numbered tick to the next. Below 1 the limit is that of a single-layer disc.
   void setRatio(double ratio);
 
-  void updateEstimateSize(qint64 bytes);
+  void updateEstimateSize(qint64 bytes);  // beyond the limit, the fill has the property "overfull"
 
  protected:
   void resizeEvent(QResizeEvent* event) override;
@@ -27,5 +27,6 @@ class VRZEstimateBar : public QFrame {
   QLabel* fill_;
   VRZCalcRuler* ruler_;
   int interval_ = 0;
+  qint64 capacity_ = 0;
   qint64 bytesPerPixel_ = 0;  // 0: no scale yet
 };

@@ -171,16 +171,14 @@ void VRZVideoTrimBar::mousePressEvent(QMouseEvent* event) {
   }
 }
 
-void VRZVideoTrimBar::updateClipRect(const QMouseEvent* event, bool release) {
+void VRZVideoTrimBar::updateClipRect(const QMouseEvent* event) {
   const double range = double(maximum()) - minimum();
   if ((!leftDragged_ && !rightDragged_) || GetLength() <= 0 || range <= 0) return;
 
   const bool back = event->pos().x() == grab_.pointer;
   grab_.moved |= !back;
   if (!grab_.moved) return;
-  const int value = GetValueAt(event->pos());
-  if (release && (leftDragged_ ? leftMovesThumb_ : rightMovesThumb_)) moveTo(value);
-  const double fraction = back ? grab_.fraction : (value - minimum()) / range;
+  const double fraction = back ? grab_.fraction : (GetValueAt(event->pos()) - minimum()) / range;
   if (leftDragged_)
     SetTrimStartPercent(fraction);
   else
@@ -188,15 +186,20 @@ void VRZVideoTrimBar::updateClipRect(const QMouseEvent* event, bool release) {
 }
 
 void VRZVideoTrimBar::mouseMoveEvent(QMouseEvent* event) {
-  updateClipRect(event, false);
+  updateClipRect(event);
   QScrollBar::mouseMoveEvent(event);
   update();
 }
 
 void VRZVideoTrimBar::mouseReleaseEvent(QMouseEvent* event) {
   QScrollBar::mouseReleaseEvent(event);
-  if (event->button() == Qt::LeftButton && isEnabled()) updateClipRect(event, true);
-  if ((leftDragged_ || rightDragged_) && grab_.moved) emit signal_HandleReleased(leftDragged_);
+  if (event->button() == Qt::LeftButton && isEnabled()) updateClipRect(event);
+  if ((leftDragged_ || rightDragged_) && grab_.moved) {
+    emit signal_HandleReleased(leftDragged_);
+    const double fraction = leftDragged_ ? GetTrimStartPercent() : GetTrimEndPercent();
+    if (leftDragged_ ? leftMovesThumb_ : rightMovesThumb_)
+      moveTo(minimum() + qRound(fraction * (double(maximum()) - minimum())));
+  }
   leftDragged_ = rightDragged_ = false;
   grab_ = {};
   update();

@@ -90,7 +90,9 @@ class VRZVideoTrimBar : public QScrollBar {
   void setTrimThumbPos(const int& y) { thumbTop_ = y; }
 
  signals:
-  void signal_HandleReleased(bool left);  // after it was moved; its fraction is stored by then
+  // After it was moved. Its fraction is stored by then; whoever allows less corrects it here, before the play
+  // position goes there.
+  void signal_HandleReleased(bool left);
 
  protected:
   void paintEvent(QPaintEvent* event) override;
@@ -101,7 +103,7 @@ class VRZVideoTrimBar : public QScrollBar {
   void wheelEvent(QWheelEvent* event) override;
 
  private:
-  void updateClipRect(const QMouseEvent* event, bool release);
+  void updateClipRect(const QMouseEvent* event);
   void moveTo(int value);
   void stepBy(int fiftieths);
 

@@ -5,6 +5,7 @@
 
 #include "QtBased/windows/EndsTyping.h"
 #include "QtBased/windows/MessageBoxes.h"
+#include "QtBased/windows/RoomOnScreen.h"
 
 VPollingDialog::VPollingDialog(QWidget* parent, std::chrono::milliseconds interval) : QDialog(parent) {
   setWindowFlags((windowFlags() & ~Qt::WindowMaximizeButtonHint) | Qt::CustomizeWindowHint);
@@ -44,6 +45,7 @@ void VPollingDialog::keyPressEvent(QKeyEvent* event) {
 }
 
 void VPollingDialog::showEvent(QShowEvent* event) {
+  if (!event->spontaneous()) FitScreen(this);
   QDialog::showEvent(event);
   slot_timer_trigger();
   m_poll.start();

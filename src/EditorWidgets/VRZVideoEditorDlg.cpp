@@ -11,6 +11,7 @@
 #include "KavroBased/service/Guard.h"
 #include "QtBased/widgets/Form.h"
 #include "QtBased/windows/EndsTyping.h"
+#include "QtBased/windows/RoomOnScreen.h"
 #include "ui_VRZVideoEditorDlg.h"
 
 using namespace std::chrono_literals;
@@ -71,6 +72,7 @@ bool VRZVideoEditorDlg::SetVideoItem(CRZVideoItem* film) {
 void VRZVideoEditorDlg::ShowDialog() {
   m_ui->tabVideoEdit->setCurrentIndex(e_TrimTab);
   m_ui->tabVideoEdit->setFocus();
+  FitScreen(this);
   showNormal();
   m_preview->ShowEdits();
   m_preview->Start();

@@ -15,6 +15,7 @@
 #include "QtBased/AppConfigure/CAppVariableInfo.h"
 #include "QtBased/DevUtils/Paths.h"
 #include "QtBased/windows/MessageBoxes.h"
+#include "QtBased/windows/RoomOnScreen.h"
 #include "SourceDataWidget/VImportDialog.h"
 #include "SourceDataWidget/VRZSourceDataWidget.h"
 #include "SourceDataWidget/VRZSourcePageWidget.h"
@@ -305,14 +306,23 @@ void RZMainWindow::LoadMainWindowConfig() {
   const auto number = [&](const char* key, int otherwise) {
     return settings->GetInfoValue(key, otherwise).toInt();
   };
-  resize(std::max(number(STR_VARIABLECONFG_NAME_MAIN_WINDOW_LASTWIDTH, 0), smallestSize.width()),
-         std::max(number(STR_VARIABLECONFG_NAME_MAIN_WINDOW_LASTHEIGHT, 0), smallestSize.height()));
+  resize(QSize(number(STR_VARIABLECONFG_NAME_MAIN_WINDOW_LASTWIDTH, 0),
+               number(STR_VARIABLECONFG_NAME_MAIN_WINDOW_LASTHEIGHT, 0))
+             .expandedTo(smallestSize));
   const QSize desktop = screen()->virtualSize();
   const QSize middle = (desktop - smallestSize) / 2;
   const int x = number(STR_VARIABLECONFG_NAME_MAINWIN_POS_X, middle.width());
   const int y = number(STR_VARIABLECONFG_NAME_MAINWIN_POS_Y, middle.height());
-  move(x > -width() && x < desktop.width() ? x : middle.width(),
-       y > -height() && y < desktop.height() ? y : middle.height());
+  const QPoint place(x > -width() && x < desktop.width() ? x : middle.width(),
+                     y > -height() && y < desktop.height() ? y : middle.height());
+
+  // Even the smallest size is too much for some screens, and it may have been left on a larger one.
+  const QScreen* there = QGuiApplication::screenAt(QRect(place, size()).center());
+  const QRect room = RoomOnScreen(there ? *there : *screen());
+  resize(size().boundedTo(room.size()));
+  // Where it still doesn't fit, its upper left corner is in view.
+  move(std::max(std::min(place.x(), room.right() + 1 - width()), room.left()),
+       std::max(std::min(place.y(), room.bottom() + 1 - height()), room.top()));
   if (settings->GetInfoValue(STR_VARIABLECONFG_NAME_MAIN_WINDOW_MAXIMISE, false).toBool())
     setWindowState(Qt::WindowMaximized);
 }

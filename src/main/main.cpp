@@ -9,6 +9,7 @@
 #include "QtBased/AppConfigure/AppConfigKeys.h"
 #include "QtBased/AppConfigure/CAppFixedInfo.h"
 #include "QtBased/AppConfigure/CAppVariableInfo.h"
+#include "QtBased/windows/CListKeyFilter.h"
 #include "QtBased/windows/MessageBoxes.h"
 #include "QtBased/windows/Skin.h"
 #include "QtBased/windows/SkinStyle.h"
@@ -57,6 +58,7 @@ int main(int argc, char** argv) {
   // Every film and page is played by new threads. With a heap for each, freed pictures would pile up.
   ::mallopt(M_ARENA_MAX, 1);
   CApplication app(argc, argv);
+  app.installEventFilter(new CListKeyFilter(&app));
   QApplication::setStyle(new SkinStyle);
   CAppFixedInfo::GetInstance()->ReadInfos();
   IProductPlatform* platform = CreateProductPlatform();

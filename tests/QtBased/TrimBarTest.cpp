@@ -65,6 +65,13 @@ TEST_P(TrimBar, HandlesFollowTheMouse) {
   release(pixel(0.1));
   EXPECT_EQ(bar_.GetTrimEndPercent(), bar_.GetTrimStartPercent());
   EXPECT_EQ(changed.size(), 1);
+
+  bar_.TrimReset();
+  bar_.SetTrimEndPercent(0.5);
+  press(pixel(0) - 7);
+  move(pixel(0.8));
+  release(pixel(0.8));
+  EXPECT_EQ(bar_.value(), 5000) << "not where the pointer is";
 }
 
 TEST_P(TrimBar, ClicksSeekUnlessTheyAreNearThePosition) {

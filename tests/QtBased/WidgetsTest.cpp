@@ -132,8 +132,14 @@ TEST(VRZEstimateBar, MarksWhereTheDiscEnds) {
     const QImage picture = bar.grab().toImage();
     const auto red = [&](int x) { return picture.pixelColor(x, 20) == QColor(Qt::red); };
     EXPECT_TRUE(!red(c.limit - 1) && red(c.limit) && red(c.limit + 2) && !red(c.limit + 3)) << c.limit;
+    const auto* fill = bar.findChild<QLabel*>("lblEstimate");
+    const qint64 capacity = c.ratio < 1 ? 4'700'000'000 : 8'500'000'000;
+    bar.updateEstimateSize(capacity);
+    EXPECT_FALSE(fill->property("overfull").toBool());
+    bar.updateEstimateSize(capacity + 1);
+    EXPECT_TRUE(fill->property("overfull").toBool());
     bar.updateEstimateSize(std::numeric_limits<qint64>::max());
-    EXPECT_EQ(bar.findChild<QLabel*>("lblEstimate")->width(), c.width);
+    EXPECT_EQ(fill->width(), c.width);
   }
   VRZEstimateBar bar;
   bar.setRatio(0);

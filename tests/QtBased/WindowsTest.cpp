@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <QApplication>
+#include <QComboBox>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
@@ -8,6 +9,7 @@
 #include <QTimer>
 
 #include "QtBased/AppConfigure/CAppVariableInfo.h"
+#include "QtBased/windows/CListKeyFilter.h"
 #include "QtBased/windows/MessageBoxes.h"
 #include "QtBased/windows/VRichMessageBox.h"
 
@@ -135,6 +137,28 @@ TEST(VBaseDialog, OpensWithTheSameMainButtonAfterACancel) {
     EXPECT_TRUE(box->button(Buttons::Ok)->isDefault()) << time;
     box->button(Buttons::Cancel)->setFocus();
     box->button(Buttons::Cancel)->click();
+  }
+}
+
+// As on Wayland, the window behind gets the keys, and Qt asks the open list first.
+TEST(CListKeyFilter, TheKeyThatClosesAListLeavesTheWindowOpen) {
+  CListKeyFilter filter;
+  qApp->installEventFilter(&filter);
+  QDialog dialog;
+  QComboBox list(&dialog);
+  list.addItems({"none", "grey"});
+  QPushButton ok("OK", &dialog);
+  QObject::connect(&ok, &QPushButton::clicked, &dialog, &QDialog::accept);
+  dialog.show();
+  for (const Qt::Key key : {Qt::Key_Escape, Qt::Key_Return}) {
+    list.showPopup();
+    ASSERT_TRUE(QApplication::activePopupWidget());
+    QTest::keyClick(dialog.windowHandle(), key);
+    EXPECT_FALSE(QApplication::activePopupWidget());
+    EXPECT_TRUE(dialog.isVisible());
+    QTest::keyClick(dialog.windowHandle(), key);
+    EXPECT_FALSE(dialog.isVisible()) << "the next one is the window's";
+    dialog.show();
   }
 }
 

@@ -67,6 +67,7 @@ void VMenuContentDlg::showCopy(Choice choice, const QString& file) {
   button->setChecked(true);
   button->setFocus();
   m_ui->cbxUseVideoFrame->setChecked(choice == e_Frame);
+  m_ui->cbxApplyToAll->setChecked(false);
   m_ui->edtVideoPath->setText(video ? file : QString());
   m_ui->edtPicturePath->setText(choice == e_Picture ? file : QString());
   WarnWhenShown(rebuildPlayItem());

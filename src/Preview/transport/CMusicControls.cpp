@@ -17,6 +17,7 @@ CMusicControls::CMusicControls(const Controls& controls)
   controls.bar->SetMoveSliderMode(true, false);
   controls.volume->setRange(0, 400);
   TellPlayOrPause(controls.play);
+  TellVolume(controls.volume, controls.volume);
 
   connect(controls.play, &QAbstractButton::clicked, this, [this](bool checked) {
     if (!checked) return m_player.slot_Pause();

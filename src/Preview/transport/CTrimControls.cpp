@@ -1,6 +1,5 @@
 #include "Preview/transport/CTrimControls.h"
 
-#include <QEvent>
 #include <QSignalBlocker>
 #include <QTimeEdit>
 
@@ -23,7 +22,8 @@ void ShowSeconds(QTimeEdit* field, const CBaseTime& time, int most) {
 
 CTrimControls::CTrimControls(VRZVideoTrimBar* bar, QTimeEdit* start, QTimeEdit* end)
     : m_bar(bar), m_start(start), m_end(end) {
-  bar->installEventFilter(this);
+  // A drag may end between two polls, and then the bar no longer says that there was one.
+  connect(bar, &VRZVideoTrimBar::signal_HandleReleased, this, &CTrimControls::Refresh);
   const auto sets = [this](QTimeEdit* field, auto Trimmed::*point) {
     if (!field) return;
     field->setCurrentSection(QTimeEdit::SecondSection);  // what its arrows step
@@ -54,12 +54,6 @@ void CTrimControls::Refresh() {
     if (m_bar->IsRightSliderMoved() && m_item->end() != end) m_item->setEnd(end);
   }
   Show();
-}
-
-// A drag may end between two polls, and then the bar no longer says that there was one.
-bool CTrimControls::eventFilter(QObject*, QEvent* event) {
-  if (event->type() == QEvent::MouseButtonRelease) Refresh();
-  return false;
 }
 
 void CTrimControls::Show() {

@@ -33,7 +33,6 @@ class CTrimControls final : public QObject {
   void Refresh();  // a handle that is being dragged goes to the item; then the controls show the item
 
  private:
-  bool eventFilter(QObject* watched, QEvent* event) override;
   void Show();
   double GetScale() const;  // seconds
 

@@ -1,6 +1,5 @@
 #include "Preview/transport/CVolumeControls.h"
 
-#include <QEvent>
 #include <QSignalBlocker>
 
 #include "Preview/VRZFramePlayer.h"
@@ -12,10 +11,8 @@ CVolumeControls::CVolumeControls(VRZFramePlayer* view, QAbstractSlider* slider, 
   connect(slider, &QAbstractSlider::valueChanged, this, &CVolumeControls::SetVolume);
   connect(slider, &QAbstractSlider::sliderReleased, this, [this] { SetVolume(m_slider->value()); });
   connect(mute, &QAbstractButton::clicked, this, &CVolumeControls::SetMute);
-  for (QWidget* control : std::initializer_list<QWidget*>{slider, mute}) {
-    control->setMouseTracking(true);
-    control->installEventFilter(this);
-  }
+  TellVolume(slider, slider);
+  TellVolume(mute, slider);
 }
 
 void CVolumeControls::SetVolume(int percent) {
@@ -24,12 +21,4 @@ void CVolumeControls::SetVolume(int percent) {
   m_mute->setChecked(percent == 0);
   const QSignalBlocker quiet(m_slider);
   m_slider->setValue(percent);
-}
-
-bool CVolumeControls::eventFilter(QObject* watched, QEvent* event) {
-  if (!event->isSinglePointEvent()) return false;
-  const bool handled = watched->event(event);  // first, since it may change what the tip tells
-  ShowTipAtPointer(static_cast<QWidget*>(watched), event,
-                   [this](QPointF) { return tr("Volume:", "音量：") + QString::number(m_slider->value()); });
-  return handled;
 }

@@ -18,8 +18,6 @@ class CVolumeControls final : public QObject {
   bool GetMute() const { return m_slider->value() == 0; }
 
  private:
-  bool eventFilter(QObject* watched, QEvent* event) override;
-
   VRZFramePlayer* const m_view;
   QAbstractSlider* const m_slider;
   QAbstractButton* const m_mute;

@@ -48,9 +48,31 @@ class CPlayTip final : public QObject {
   QAbstractButton* const m_button;
 };
 
+class CVolumeTip final : public QObject {
+ public:
+  CVolumeTip(QWidget* control, const QAbstractSlider* slider) : QObject(control), m_slider(slider) {
+    control->setMouseTracking(true);
+    control->installEventFilter(this);
+  }
+
+ private:
+  bool eventFilter(QObject* watched, QEvent* event) override {
+    if (!event->isSinglePointEvent()) return false;
+    const bool handled = watched->event(event);  // first, since it may change what the tip tells
+    ShowTipAtPointer(static_cast<QWidget*>(watched), event, [this](QPointF) {
+      return QCoreApplication::translate("Player", "Volume:", "音量：") +
+             QString::number(m_slider->sliderPosition());
+    });
+    return handled;
+  }
+
+  const QAbstractSlider* const m_slider;
+};
+
 }  // namespace
 
 void TellPlayOrPause(QAbstractButton* button) { new CPlayTip(button); }
+void TellVolume(QWidget* control, const QAbstractSlider* slider) { new CVolumeTip(control, slider); }
 
 void ShowTipAtPointer(QWidget* control, const QEvent* event, const std::function<QString(QPointF)>& text) {
   const QEvent::Type type = event->type();

@@ -24,12 +24,15 @@
 #include "EditorWidgets/VRZVideoEditorDlg.h"
 #include "Preview/VRZFramePlayer.h"
 #include "Preview/VRZMainPlayer.h"
+#include "QtBased/AppConfigure/AppConfigKeys.h"
+#include "QtBased/AppConfigure/CAppVariableInfo.h"
 #include "QtBased/windows/VPollingDialog.h"
 #include "SourceDataWidget/VFloatingScrollBar.h"
 #include "SourceDataWidget/VRZSourceDataItemWidget.h"
 #include "SourceDataWidget/VRZSourceDataWidget.h"
 #include "SourceDataWidget/VRZSourceTreeWidget.h"
 #include "SourceDataWidget/VSourceDataPropertyDlg.h"
+#include "SourceDataWidget/slideshow/VRZSlideShowEditDlg.h"
 #include "main/CurrentSkin.h"
 #include "main/RZMainWindow.h"
 #include "platform/media/import/Clips.h"
@@ -481,6 +484,48 @@ TEST_F(Window, TheStreamsDialogIsPlacedAtItsFullSize) {
   const int placed = dialog.height();
   QTest::qWait(100);
   EXPECT_EQ(dialog.height(), placed);
+}
+
+TEST(MainWindow, OpensOnTheScreenAsAWhole) {
+  CAppVariableInfo& settings = *CAppVariableInfo::GetInstance();
+  for (const bool leftOnALargerOne : {false, true}) {
+    if (leftOnALargerOne) {
+      settings.SetInfoValue(STR_VARIABLECONFG_NAME_MAIN_WINDOW_LASTWIDTH, 3000);
+      settings.SetInfoValue(STR_VARIABLECONFG_NAME_MAIN_WINDOW_LASTHEIGHT, 2000);
+      settings.SetInfoValue(STR_VARIABLECONFG_NAME_MAINWIN_POS_Y, -50);
+    }
+    RZMainWindow window(CreateProductPlatform());
+    window.run();
+    const QRect screen = window.screen()->availableGeometry();
+    EXPECT_TRUE(screen.contains(window.frameGeometry())) << window.width() << " x " << window.height();
+  }
+}
+
+// 1366 x 768 at 150 %, less a panel and a title bar.
+TEST_F(Window, NothingNeedsMoreThanASmallScreen) {
+  constexpr QSize room(901, 432);
+  updateSkin();
+  const auto bare = qScopeGuard([] { qApp->setStyleSheet({}); });
+  Import({Film("a.mp4")}, 1);
+  const auto expectFits = [&](QWidget& shown) {
+    shown.ensurePolished();
+    QCoreApplication::processEvents();
+    const QSize least = shown.minimumSizeHint();
+    EXPECT_EQ(least.expandedTo(room), room)
+        << shown.metaObject()->className() << " " << least.width() << " x " << least.height();
+  };
+  for (const char* page : {"btnMenuPage", "btnPreviewPage", "btnBurnPage", "btnSourcePage"}) {
+    SCOPED_TRACE(page);
+    window.findChild<QAbstractButton*>(page)->click();
+    expectFits(window);
+  }
+  Person::Uses<VRZVideoEditorDlg>([&] { ChooseFor(1, "Edit"); },
+                                  [&](VRZVideoEditorDlg* editor) {
+                                    expectFits(*editor);
+                                    editor->reject();
+                                  });
+  VRZSlideShowEditDlg slideshow(nullptr);
+  expectFits(slideshow);
 }
 
 TEST_F(Window, ALongNameLeavesTheImportsDialogAsItIs) {

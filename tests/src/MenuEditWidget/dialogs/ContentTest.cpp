@@ -212,11 +212,13 @@ TEST(Thumbnail, TakesEachKindOfContentAndItsDefaultBack) {
                               title.GetQvlFilePath(), title.GetDuration());
   VRZCustomThumbnailDlg dialog;
   dialog.SetAVManager(Manager());
+  bool forAll = false;
   const auto edit = [&](auto what) {
     dialog.SetThumbnailItem(&thumbnail);
     Hands hands(dialog);
     what(hands);
     ASSERT_TRUE(hands.Ok());
+    forAll = dialog.GetApplyToAll();
     thumbnail.SetThumbnailInfo(dialog.GetThumbnailItem());
     dialog.SetThumbnailItem(&thumbnail);  // the copy before is gone, with its files
   };
@@ -227,7 +229,7 @@ TEST(Thumbnail, TakesEachKindOfContentAndItsDefaultBack) {
     hands.SetTime("edtStartTime", 20);
     hands.Click("cbxApplyToAll");
   });
-  EXPECT_TRUE(dialog.GetApplyToAll());
+  EXPECT_TRUE(forAll);
   EXPECT_EQ(thumbnail.GetThumbnailType(), CRZMenuThumbnail::e_VideoPortion);
   EXPECT_EQ(thumbnail.GetTrimDuration(), 10);
   EXPECT_NEAR(Second(QImage(thumbnail.GetThumbnailPicPath())), 20, 0.7);
@@ -236,6 +238,7 @@ TEST(Thumbnail, TakesEachKindOfContentAndItsDefaultBack) {
     hands.Click("cbxUseVideoFrame");
     hands.Seek(49900);
   });
+  EXPECT_FALSE(forAll);
   EXPECT_EQ(thumbnail.GetThumbnailType(), CRZMenuThumbnail::e_VideoFrame);
   EXPECT_NEAR(Second(QImage(thumbnail.GetThumbnailPicPath())), 49.8, 0.7);
 
@@ -244,8 +247,11 @@ TEST(Thumbnail, TakesEachKindOfContentAndItsDefaultBack) {
   EXPECT_EQ(thumbnail.GetThumbnailType(), CRZMenuThumbnail::e_OwnPicture);
   EXPECT_EQ(thumbnail.GetThumbnailPicPath(), photo);
 
-  edit([](Hands& hands) { hands.Click("rbtnDefault"); });
-  EXPECT_FALSE(dialog.GetApplyToAll());
+  edit([](Hands& hands) {
+    hands.Click("cbxApplyToAll");
+    hands.Click("rbtnDefault");
+  });
+  EXPECT_FALSE(forAll);
   EXPECT_EQ(thumbnail.GetThumbnailType(), CRZMenuThumbnail::e_ChapterContent);
   EXPECT_EQ(thumbnail.GetThumbnailPicPath(), title.GetThumbnailPicPath());
   EXPECT_EQ(thumbnail.GetThumbnailFilePath(), title.GetQvlFilePath());

@@ -276,6 +276,21 @@ TEST_F(SlideshowEditor, TakesMusicThatIsBrowsedFor) {
   EXPECT_EQ(music->GetDuration(), 20);
 }
 
+TEST_F(SlideshowEditor, TellsTheMusicsVolumeWhileItIsDragged) {
+  OpenWithMusic("0 12 1");
+  auto* slider = Find<QSlider>("sldVolume");
+  const QPoint left(10, slider->height() / 2);
+  QTest::mousePress(slider, Qt::LeftButton, {}, left);
+  for (const int by : {20, 40}) {
+    QMouseEvent drag(QEvent::MouseMove, left + QPoint(by, 0), slider->mapToGlobal(left), Qt::NoButton,
+                     Qt::LeftButton, {});
+    QCoreApplication::sendEvent(slider, &drag);
+    const double volume = Copy()->GetBackGroundMusicItem()->GetVolume();
+    EXPECT_GT(volume, 0);
+    EXPECT_EQ(QToolTip::text(), QString("Volume:%1").arg(qRound(volume * 100)));
+  }
+}
+
 TEST_F(SlideshowEditor, TellsOfMusicThatItCannotPlay) {
   const std::string gone = MakeClip("gone.wav", "-f lavfi -i sine=d=5");
   project.Run("music " + gone + " 0 5 1; remove " + gone);
