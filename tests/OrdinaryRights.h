@@ -5,8 +5,8 @@
 #include <sys/syscall.h>
 #include <unistd.h>
 
-// While it lives, this thread opens only what the permissions of a file allow, also as root. It stays the same
-// user, so nothing need be open to others.
+// While it lives, this thread opens only what the permissions of a file allow, also as root. It stays the
+// same user, so nothing need be open to others.
 class OrdinaryRights {
  public:
   OrdinaryRights() {
