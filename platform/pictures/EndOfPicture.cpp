@@ -24,7 +24,7 @@ Number NumberAt(const QByteArray& file, qsizetype at) {
 // over, and with it the small copy's own end.
 bool HasEndOfJPEG(const QByteArray& file) {
   constexpr int end = 0xD9, firstWithLength = 0xC0, firstWithout = 0xD0, lastWithout = 0xD8, filling = 0xFF;
-  for (Walk walk{file, 2}; (walk.at = file.indexOf('\xFF', walk.at)) >= 0 && walk.IsInside();) {
+  for (Walk walk{file, 2}; (walk.at = file.indexOf('\xFF', walk.at)) >= 0;) {
     ++walk.at;
     const int mark = walk.Next();
     if (mark == end) return true;
@@ -64,8 +64,10 @@ bool HasEndOfBMP(const QByteArray& file) {
   const qint64 start = NumberAt<quint32>(file, 10), width = NumberAt<qint32>(file, 18),
                height = std::abs(qint64{NumberAt<qint32>(file, 22)});
   const int compression = NumberAt<qint32>(file, 30);
-  if (compression != inRuns8 && compression != inRuns4)
-    return start + (width * NumberAt<quint16>(file, 28) + 31) / 32 * 4 * height <= file.size();
+  if (compression != inRuns8 && compression != inRuns4) {
+    const qint64 rowBytes = (width * NumberAt<quint16>(file, 28) + 31) / 32 * 4;
+    return height <= (file.size() - start) / std::max<qint64>(rowBytes, 1);
+  }
   for (Walk walk{file, start}; walk.IsInside();) {
     const int count = walk.Next(), what = walk.Next();
     if (count != 0 || what == 0) continue;  // pixels of one colour, or the end of a row
