@@ -62,6 +62,7 @@ class CImageConverter final : public IImageConverter {
   CImageConverter(unsigned format, unsigned width, unsigned height, bool smooth)
       : format_(format), width_(width), height_(height), smooth_(smooth) {
     if (!sws_isSupportedOutput(ToAVPixelFormat(format))) Throw(e_BadParameter, "Bad pixel format");
+    keepsAlpha_ = av_pix_fmt_desc_get(ToAVPixelFormat(format))->flags & AV_PIX_FMT_FLAG_ALPHA;
   }
   ~CImageConverter() { sws_freeContext(scaler_); }
 
@@ -89,6 +90,12 @@ class CImageConverter final : public IImageConverter {
 
  private:
   void Scale(IRawVideoFrame* frame) {
+    Owned<IRawVideoFrame> onBlack;
+    if (!keepsAlpha_ && AVBased::IsTransparent(frame)) {
+      onBlack.reset(NotNull(frame->Clone()));
+      AVBased::PutOnBlack(onBlack.get());
+      frame = onBlack.get();
+    }
     unsigned width = 0, height = 0;
     frame->GetDimension(&width, &height);
     const unsigned format = frame->GetPixelFormat();
@@ -125,6 +132,7 @@ class CImageConverter final : public IImageConverter {
 
   const unsigned format_, width_, height_;
   const bool smooth_;
+  bool keepsAlpha_ = false;
   SwsContext* scaler_ = nullptr;
   AVBased::CScalerTo420 to420_;
   std::unique_ptr<CRawVideoFrame> result_;  // lent out until the next conversion

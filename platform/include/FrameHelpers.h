@@ -85,7 +85,12 @@ KAVRO_API IAudioFrameFiller* CreateRawAudioFrameFiller();
 
 namespace AVBased {
 KAVRO_API IVideoFrameFiller* CreateRawVideoFrameFiller();
-}
+
+// Whether black shows through a picture wherever it is shown by itself.
+KAVRO_API bool IsTransparent(IRawVideoFrame* frame);
+// Draws that black into it. The picture is opaque afterwards, and looks the same.
+KAVRO_API void PutOnBlack(IRawVideoFrame* frame);
+}  // namespace AVBased
 
 KAVRO_API void AVBasedMemCopy(void* to, const void* from, unsigned long bytes);
 KAVRO_API int AVBasedMapBitrateCode(const char* codec, int width, int height, int);  // kbit/s

@@ -7,53 +7,78 @@
 #include <QImageReader>
 
 #include "KavroBased/service/Exception.h"
+#include "pictures/EndOfPicture.h"
 
 namespace {
 
-// Opens the file on construction.
-struct Reader : QImageReader {
-  explicit Reader(const QString& path) : QImageReader(path) {
-    // Enough for the largest cameras; the default stops at 33 million pixels.
-    static const bool raised = (QImageReader::setAllocationLimit(2048), true);
-    Q_UNUSED(raised);
-    setDecideFormatFromContent(true);
-    setAutoTransform(true);
-  }
-  explicit Reader(QIODevice* file) : Reader(QString()) { setDevice(file); }
-  bool LiesOnItsSide() const { return transformation() & QImageIOHandler::TransformationRotate90; }
-};
+enum class FirstPage { picture, smallCopy, smallCopyOfRaw };
 
-QImage Read(Reader& reader, QSize size) {
-  if (!size.isValid()) return reader.read();
-  // Scaled within their few colours, pictures with a colour table become noise.
-  const bool hasTable = reader.imageFormat() <= QImage::Format_Indexed8;
-  if (!hasTable) reader.setScaledSize(reader.LiesOnItsSide() ? size.transposed() : size);
-  const QImage picture = reader.read();
-  return hasTable && !picture.isNull() ? picture.convertToFormat(QImage::Format_ARGB32)
-                                             .scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation)
-                                       : picture;
-}
-
-// Cameras' raw files are a kind of TIFF. They begin with a small copy for lists, which Qt takes for the
-// picture.
-bool BeginsWithSmallCopy(const QString& path) {
-  constexpr quint16 kindOfPicture = 254, smallCopy = 1;
+// Some TIFFs begin with a small copy of their picture, for lists. Cameras' raw files are a kind of TIFF too:
+// what they hold besides hangs on that page.
+FirstPage LookAtFirstPage(const QString& path) {
+  constexpr quint16 kindOfPicture = 254, innerPages = 330, smallCopy = 1;
   QFile file(path);
-  if (!file.open(QIODevice::ReadOnly)) return false;
+  if (!file.open(QIODevice::ReadOnly)) return FirstPage::picture;
   QDataStream tags(&file);
   tags.setByteOrder(file.peek(1) == "I" ? QDataStream::LittleEndian : QDataStream::BigEndian);
   quint32 first = 0;
   tags.skipRawData(4);
   tags >> first;
   file.seek(first);
+  bool isCopy = false, hasInnerPages = false;
   quint16 count = 0;
   tags >> count;
   for (quint16 id, type; count > 0 && !tags.atEnd(); --count) {
     quint32 values, value;
     tags >> id >> type >> values >> value;
-    if (id == kindOfPicture) return value & smallCopy;
+    if (id == kindOfPicture) isCopy = value & smallCopy;
+    if (id == innerPages) hasInnerPages = true;
   }
-  return false;
+  return !isCopy ? FirstPage::picture : hasInnerPages ? FirstPage::smallCopyOfRaw : FirstPage::smallCopy;
+}
+
+// Opens the file on construction.
+struct Reader : QImageReader {
+  explicit Reader(QIODevice* file) : QImageReader(file) {
+    // Enough for the largest cameras; the default stops at 33 million pixels.
+    static const bool raised = (QImageReader::setAllocationLimit(2048), true);
+    Q_UNUSED(raised);
+    setDecideFormatFromContent(true);
+    setAutoTransform(true);
+  }
+  explicit Reader(const QString& path) : Reader(nullptr) {
+    setFileName(path);
+    if (format() != "tiff") return;
+    first = LookAtFirstPage(path);
+    if (first == FirstPage::smallCopy) GoToLargerPage();
+  }
+  bool LiesOnItsSide() const { return transformation() & QImageIOHandler::TransformationRotate90; }
+
+  FirstPage first = FirstPage::picture;
+
+ private:
+  void GoToLargerPage() {
+    const int pages = imageCount();  // the first question, or Qt doesn't find them
+    const int copy = size().width();
+    for (int page = 1; page < pages && jumpToImage(page); ++page)
+      if (size().width() > copy) return;
+    jumpToImage(0);
+  }
+};
+
+QImage Read(Reader& reader, QSize size) {
+  QImage picture;
+  // These may leave out pixels, which are then as they were before.
+  if (reader.format() == "bmp" &&
+      QImageIOHandler::allocateImage(reader.size(), reader.imageFormat(), &picture))
+    picture.fill(0);
+  // Scaled within their few colours, pictures with a colour table become noise.
+  const bool hasTable = reader.imageFormat() <= QImage::Format_Indexed8;
+  if (size.isValid() && !hasTable) reader.setScaledSize(reader.LiesOnItsSide() ? size.transposed() : size);
+  if (!reader.read(&picture)) return {};
+  return size.isValid() && hasTable ? picture.convertToFormat(QImage::Format_ARGB32)
+                                          .scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation)
+                                    : picture;
 }
 
 // Where these break off, Qt leaves the rest grey or black and says nothing. Then the picture depends on what
@@ -62,11 +87,9 @@ bool IsCutOff(const QString& path, const QByteArray& format, QSize size, const Q
   QFile file(path);
   if (!QByteArrayList{"jpeg", "gif", "bmp"}.contains(format) || !file.open(QIODevice::ReadOnly)) return false;
   QByteArray bytes = file.readAll();
-  if (format == "jpeg") {
-    const auto end = bytes.lastIndexOf("\xFF\xD9"), lastScan = bytes.lastIndexOf("\xFF\xDA");
-    if (end > lastScan) return false;
-    while (bytes.endsWith('\0')) bytes.chop(1);  // room that was made for the copy
-  }
+  if (HasEndOfPicture(bytes, format)) return false;
+  // Room that was made for the copy; and half a mark, which would become another one.
+  while (format == "jpeg" && (bytes.endsWith('\0') || bytes.endsWith('\xFF'))) bytes.chop(1);
   bytes.append(100'000, '\x55');
   QBuffer longer(&bytes);
   longer.open(QIODevice::ReadOnly);
@@ -84,9 +107,9 @@ QSize GetPictureSize(const QString& path) {
 QImage ReadPicture(const QString& path, QSize size) {
   Reader reader(path);
   const QByteArray format = reader.format();
-  if (format == "tiff" && BeginsWithSmallCopy(path))
+  QImage picture = reader.first == FirstPage::smallCopyOfRaw ? QImage() : Read(reader, size);
+  if (picture.isNull() && reader.first != FirstPage::picture)
     Throw(e_General, path.toStdString() + " is a camera's raw file, of which only a small copy can be read");
-  QImage picture = Read(reader, size);
   if (picture.isNull()) Throw(e_General, path.toStdString() + ": " + reader.errorString().toStdString());
   if (IsCutOff(path, format, size, picture))
     Throw(e_General, path.toStdString() + " is incomplete: a part of the picture is missing");

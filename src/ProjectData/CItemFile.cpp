@@ -13,8 +13,7 @@ CItemFile::CItemFile(const char* extension) {
   });
 }
 
-CItemFile::CItemFile(const CItemFile& other)
-    : CItemFile(other.m_path.mid(other.m_path.lastIndexOf('.')).toUtf8().constData()) {
+CItemFile::CItemFile(const CItemFile& other) : CItemFile(other.Extension().constData()) {
   Follow(other.m_path);
 }
 
@@ -25,7 +24,14 @@ CItemFile& CItemFile::operator=(const CItemFile& other) {
 
 CItemFile::~CItemFile() { Remove(); }
 
+QByteArray CItemFile::Extension() const { return m_path.mid(m_path.lastIndexOf('.')).toUtf8(); }
+
 void CItemFile::Remove() { QFile::remove(m_path); }
+
+void CItemFile::Renew() {
+  Remove();
+  m_path = CItemFile(Extension().constData()).m_path;
+}
 
 bool CItemFile::CopyFrom(const QString& path) {
   if (path == m_path || !QFile::exists(path)) return false;

@@ -22,8 +22,11 @@ class CItemFile {
   void Follow(const QString& path);
   void Take(CItemFile& other);  // its file, or none, instead of the one here
   void Remove();
+  void Renew();  // removes it, and reserves another name: somebody may still be writing under the old one
   void Adopt(const QString& path);  // that file is ours from now on, instead of this one
 
  private:
+  QByteArray Extension() const;
+
   QString m_path;
 };

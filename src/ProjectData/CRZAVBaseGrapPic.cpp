@@ -64,6 +64,7 @@ bool CRZAVBaseGrapPic::Save(const char* path, RZImageFormatType format, const re
     if (width == -1) width = static_cast<int>(frameWidth);
     if (height == -1) height = static_cast<int>(frameHeight);
 
+    AVBased::PutOnBlack(m_frame);
     const Owned<IImageConverter> converter(CreateImageConverterEx(AVBased::pfBGRA, width, height, 1));
     AVBased::IRawVideoFrame* frame = NotNullOrPending(NotNullOrPending(converter.get())->Convert(m_frame));
     unsigned stride = 0;

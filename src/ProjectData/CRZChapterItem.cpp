@@ -6,7 +6,7 @@ void CRZChapterItem::SetThumbnailPicPath(QString path) { m_thumbnail.Adopt(path)
 
 void CRZChapterItem::ForgetThumbnail() {
   m_life.token = std::make_shared<char>();  // first, or one that is being taken would stay
-  m_thumbnail.Remove();
+  m_thumbnail.Renew();
 }
 
 bool chapter_startime_Largger(CRZChapterItem* a, CRZChapterItem* b) {

@@ -18,7 +18,7 @@ class CRZChapterItem {
   QString GetThumbnailPicPath() const { return m_thumbnail.Path(); }
   void ThumbnailPicCopyFrom(QString path);  // without a file there it has none
   void SetThumbnailPicPath(QString path);   // the file there, if there is one, becomes the chapter's
-  void ForgetThumbnail();                   // what it shows has changed
+  void ForgetThumbnail();                   // what it shows has changed. The next one has another name
   // Expires with the chapter or its picture: for whoever takes that on another thread.
   std::weak_ptr<void> GetLife() const { return m_life.token; }
 

@@ -7,9 +7,12 @@
 #include <tuple>
 
 #include "KavroBased/service/Guard.h"
-#include "ProjectData/CRZVideoItemPicGrapper.h"
+#include "ProjectData/CRZAVBaseGrapPic.h"
+#include "ProjectData/CRZVideoItem.h"
 #include "ProjectData/CTimelineWriter.h"
+#include "ProjectData/Pending.h"
 #include "QtBased/DevUtils/Pictures.h"
+#include "platform/FrameHelpers.h"
 
 namespace {
 
@@ -20,6 +23,24 @@ QSize WorkingSize(QSize picture) {
   const QSize size = width > height ? QSize(1024, static_cast<int>(height * 1024 / width))
                                     : QSize(static_cast<int>(width * 576 / height), 576);
   return size.expandedTo(QSize(1, 1));
+}
+
+// A photo that only the film importer knows, with what is transparent in it.
+QImage ReadPhoto(AVBased::IAVManager* manager, const QString& path) {
+  CRZVideoItem photo;
+  photo.SetAVManager(manager);
+  photo.SetSrcFileFullPath(path);
+  if (!photo.OpenImporter()) ThrowPending("There is no picture in it");
+  const Owned<AVBased::IAVSource> source(photo.GetImporter()->CreateRawSource(
+      photo.GetCurMovieID(), photo.GetCurVideoStreamID(), AVBased::noStream));
+  const unsigned height = 768, width = height * photo.GetViewWidth() / std::max(photo.GetViewHeight(), 1u);
+  const Owned<IImageConverter> converter(CreateImageConverterEx(AVBased::pfBGRA, width, height, 1));
+  AVBased::IRawVideoFrame* frame =
+      NotNullOrPending(NotNull(converter.get())->Convert(ReadPictureAt(NotNullOrPending(source.get()), 0)));
+  unsigned stride = 0;
+  const uint8_t* pixels = frame->GetBuffer(0, nullptr, &stride, nullptr);
+  return QImage(pixels, static_cast<int>(width), static_cast<int>(height), stride, QImage::Format_ARGB32)
+      .copy();
 }
 
 // As on paper: a drawing in black would vanish on the disc's background.
@@ -90,17 +111,10 @@ bool CRZPicItem::LoadPicture() {
 }
 
 QSize CRZPicItem::WriteWorkingCopy(const QString& path) {
-  QString source = m_path;
-  CRZVideoItem photo;  // of a kind that only the film importer knows
-  if (m_manager && QFile::exists(source) && !IsSupported(source)) {
-    photo.SetAVManager(m_manager);
-    photo.SetSrcFileFullPath(source);
-    source = photo.GetThumbnailPicPath();
-    if (!GrapVideoItemPic(&photo, 0, source.toStdString(), e_PNG, 0, 768, true, true))
-      ThrowPending("There is no picture in it");
-  }
-  const QSize stored = GetPictureSize(source);
-  QImage picture = ReadPicture(source, stored.isValid() ? WorkingSize(stored) : QSize());
+  const bool isFilms = m_manager && QFile::exists(m_path) && !IsSupported(m_path);
+  const QSize stored = isFilms ? QSize() : GetPictureSize(m_path);
+  QImage picture = isFilms ? ReadPhoto(m_manager, m_path)
+                           : ReadPicture(m_path, stored.isValid() ? WorkingSize(stored) : QSize());
   if (!stored.isValid())
     picture = picture.scaled(WorkingSize(picture.size()), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
   SavePicture(OnWhite(picture), path);

@@ -134,7 +134,8 @@ TEST(Pictures, AreRefusedWhenAPartOfThemIsMissing) {
     EXPECT_TRUE(reads(bytes + QByteArray(3000, 'x'))) << format;
     if (QString(format) != "jpg") continue;
     EXPECT_FALSE(reads(bytes.first(half) + QByteArray(half, '\0')));
-    EXPECT_TRUE(reads(bytes.chopped(2))) << "only its end mark is missing";
+    for (const int missing : {1, 2})
+      EXPECT_TRUE(reads(bytes.chopped(missing))) << "only its end mark is missing";
   }
 }
 

@@ -1,5 +1,5 @@
 #include <gmock/gmock.h>
-#include <unistd.h>
+#include <sys/stat.h>
 
 #include <QCoreApplication>
 #include <QDir>
@@ -10,6 +10,7 @@
 
 #include "FakeCredentialStore.h"
 #include "KavroBased/service/Exception.h"
+#include "OrdinaryRights.h"
 #include "QtBased/AppConfigure/AppConfigKeys.h"
 #include "QtBased/AppConfigure/CAppFixedInfo.h"
 #include "QtBased/AppConfigure/CAppVariableInfo.h"
@@ -19,9 +20,6 @@ namespace {
 class Settings : public testing::Test {
  protected:
   void SetUp() override {
-    if (geteuid() == 0) {  // nothing is read-only to root
-      ASSERT_EQ(seteuid(65534), 0);
-    }
     fakeCredentials = {};
     folder.emplace();
     qputenv("XDG_DATA_HOME", folder->filePath("data").toUtf8());
@@ -36,13 +34,7 @@ class Settings : public testing::Test {
     qputenv("HOME", home);
     qunsetenv("XDG_DATA_HOME");
     folder.reset();
-    if (getuid() == 0) {
-      ASSERT_EQ(seteuid(0), 0);
-    }
   }
-
-  // The build may lie in a folder that only its owner can enter.
-  static void BecomeOwnerOfTheBuild() { ASSERT_EQ(seteuid(getuid()), 0); }
 
   static void Write(const QString& path, const QByteArray& text) {
     QDir().mkpath(QFileInfo(path).path());
@@ -77,6 +69,7 @@ TEST_F(Settings, SurviveTheProgramsEnd) {
 }
 
 TEST_F(Settings, StartWithWhateverStandsInTheFile) {
+  const OrdinaryRights rights;
   const struct {
     const char* what;
     QByteArray text;
@@ -182,7 +175,6 @@ TEST_F(Settings, TheAccessKeyLivesInTheKeyringOnly) {
 }
 
 TEST_F(Settings, WhatShipsIsComplete) {
-  BecomeOwnerOfTheBuild();
   CAppFixedInfo constants(PROGRAM_DIR);
   ASSERT_TRUE(constants.ReadInfos()) << GetKavroException()->GetExceptionMsg();
   EXPECT_EQ(QCoreApplication::applicationName(), "Discloom");
@@ -201,7 +193,6 @@ TEST_F(Settings, WhatShipsIsComplete) {
 }
 
 TEST_F(Settings, ADamagedConstantsFileIsNoticed) {
-  BecomeOwnerOfTheBuild();
   for (const char* name : {"AppConfig_en_US.xml", "AppConfig_en_US.key"})
     Write(folder->filePath(name), Read(QString(PROGRAM_DIR "/") + name));
   EXPECT_TRUE(CAppFixedInfo(folder->path()).ReadInfos());

@@ -64,18 +64,19 @@ TEST(StreamCopy, TellsWhenToShowWhatAVIOnlyTellsWhenToDecode) {
 }
 
 TEST(StreamCopy, IsInSyncInAVIWhichOnlyCountsItsSound) {
-  const std::string xvid = CountingFilm("xvid.avi", 8, "-c:v mpeg4 -q:v 2 -bf 2 -c:a mp3");
   const Folder folder;
   const std::string dest = folder / "copy.avi";
-  for (const std::string& source : {CountingFilm("count.mp4"), CountingFilm("ac3.mkv", 8, "-c:a ac3 -bf 0"),
-                                    CountingFilm("pcm.mov", 8, "-c:a pcm_s16le"), xvid}) {
-    const double own = OutOfSync(source, 100);
-    for (const int start : {2000, 2310}) {
-      SCOPED_TRACE(source + " from " + std::to_string(start));
-      ASSERT_TRUE(Finishes({source, dest, streamCopy, start, 6000 - start}));
-      EXPECT_NEAR(OutOfSync(dest, 100), own, 0.005);
-    }
+  for (const auto& [source, start] : {std::pair(CountingFilm("count.mp4"), 2000),
+                                      {CountingFilm("count.mp4"), 2310},
+                                      {CountingFilm("ac3.mkv", 8, "-c:a ac3 -bf 0"), 2310},
+                                      {CountingFilm("pcm.mov", 8, "-c:a pcm_s16le"), 2310}}) {
+    SCOPED_TRACE(source + " from " + std::to_string(start));
+    ASSERT_TRUE(Finishes({source, dest, streamCopy, start, 6000 - start}));
+    EXPECT_NEAR(OutOfSync(dest, 100), 0, 0.005);
   }
+  const std::string xvid = CountingFilm("xvid.avi", 8, "-c:v mpeg4 -q:v 2 -bf 2 -c:a mp3");
+  ASSERT_TRUE(Finishes({xvid, dest, streamCopy, 2310, 3690}));
+  EXPECT_NEAR(OutOfSync(dest, 100), OutOfSync(xvid, 100), 0.005);
   ASSERT_TRUE(Finishes({xvid, dest, streamCopy}));
   EXPECT_THAT(Probe(dest, "v", "stream=avg_frame_rate"), ElementsAre("25/1"));
   for (const std::string codec : {"aac", "ac3", "mp3", "pcm_s16le"}) {

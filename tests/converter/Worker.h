@@ -175,14 +175,18 @@ inline void SaveTimeline(const std::string& path, const std::vector<Clip>& clips
   EXPECT_TRUE(timeline->SaveToFile(path.c_str()));
 }
 
-inline std::vector<int> NumbersOf(const std::string& path) {
-  const std::string pixels = OutputOf("ffmpeg -v error -i '" + path +
-                                      "' -map 0:v:0 -fps_mode passthrough -enc_time_base 1:1000 -vf "
-                                      "scale=8:2 -pix_fmt yuv420p -f rawvideo -");
+// What the pictures of a counting film say, scaled to 8 × 2 pixels.
+inline std::vector<int> NumbersIn(const std::string& pixels) {
   std::vector<int> numbers;
   const auto digit = [&](size_t at) { return (static_cast<uint8_t>(pixels[at]) - 15) / 10; };
   for (size_t at = 0; at < pixels.size(); at += 24) numbers.push_back(digit(at + 1) * 20 + digit(at + 6));
   return numbers;
+}
+
+inline std::vector<int> NumbersOf(const std::string& path) {
+  return NumbersIn(OutputOf("ffmpeg -v error -i '" + path +
+                            "' -map 0:v:0 -fps_mode passthrough -enc_time_base 1:1000 -vf "
+                            "scale=8:2 -pix_fmt yuv420p -f rawvideo -"));
 }
 
 inline std::vector<int> Counting(int first, int end) {
@@ -199,15 +203,18 @@ inline std::vector<int> Counting(std::initializer_list<std::pair<int, int>> span
 
 // In seconds, by how much the click at a counting film's picture of that number misses it.
 inline double OutOfSync(const std::string& path, int picture, int sound = 0) {
-  const std::vector<int> numbers = NumbersOf(path);
-  const auto place = static_cast<size_t>(std::ranges::find(numbers, picture) - numbers.begin());
-  const double shown = std::stod(Probe(path, "v", "frame=best_effort_timestamp_time").at(place));
-  const std::string stream = "a:" + std::to_string(sound);
-  const double start = std::stod(Probe(path, stream, "frame=best_effort_timestamp_time").at(0));
-  const std::string bytes =
-      OutputOf("ffmpeg -v error -i '" + path + "' -map 0:" + stream + " -ac 1 -ar 48000 -f s16le -");
-  for (auto i = static_cast<size_t>(std::max(0.0, shown - 0.5 - start) * 48000); i < bytes.size() / 2; ++i)
+  // Both at an even pace from the film's beginning on, so that a place tells its time.
+  constexpr int perSecond = 48000;
+  const Folder folder;
+  const std::string bytes = OutputOf("ffmpeg -v error -nostdin -i '" + path +
+                                     "' -map 0:v:0 -vf scale=8:2,fps=1000:start_time=0 -pix_fmt "
+                                     "yuv420p -f rawvideo '" +
+                                     (folder / "pictures") + "' -map 0:a:" + std::to_string(sound) +
+                                     " -af aresample=async=1:first_pts=0 -ac 1 -ar 48000 -f s16le -");
+  const std::vector<int> numbers = NumbersIn(BytesOf(folder / "pictures"));
+  const auto shown = static_cast<double>(std::ranges::find(numbers, picture) - numbers.begin()) / 1000;
+  for (auto i = static_cast<size_t>(std::max(0.0, shown - 0.5) * perSecond); i < bytes.size() / 2; ++i)
     if (std::abs(static_cast<int8_t>(bytes[2 * i + 1])) > 32)
-      return start + static_cast<double>(i) / 48000 - shown;
+      return static_cast<double>(i) / perSecond - shown;
   return 1000;
 }

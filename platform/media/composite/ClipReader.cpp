@@ -7,6 +7,7 @@
 #include "avsrcutils/CSourceURL.h"
 #include "frame/Errand.h"
 #include "media/import/Kinds.h"
+#include "platform/FrameHelpers.h"
 #include "platform/IAVManager.h"
 
 namespace AVBased {
@@ -22,6 +23,7 @@ ClipReader::ClipReader(IAVManager* manager, const std::string& url) {
   const std::string importer =
       silent.GetProtocol().empty() ? ImporterFor(silent.GetFilePath().c_str()) : silent.GetProtocol();
   still_ = importer == "ImageImporter" || importer == "SimpleHTMLTextImporter";
+  timeline_ = importer == "Tesselin";
   if (!still_) silent.SetAudioStreamID(noStream);
   source_.reset(manager->CreateSource((still_ ? url : silent.GetURL()).c_str(), importer.c_str(), nullptr,
                                       nullptr, nullptr, nullptr));
@@ -77,6 +79,7 @@ bool ClipReader::ReadNext(bool keep) {
     const unsigned count = std::max(video->GetDuplicatedCount(nullptr), 1u);
     from_ = video->GetTimeStamp();
     until_ = from_ + static_cast<int>(std::max(video->GetDuration(), 1u) * count);
+    if (timeline_) PutOnBlack(video);  // a window onto a title shows it as it plays
     if (keep) kept_.reset(video->Clone());
     frame_ = keep ? kept_.get() : video;
     return true;

@@ -32,7 +32,7 @@ class ClipReader {
   bool ReadLast(int before);
 
   Owned<IAVSource> source_;
-  bool still_ = false;
+  bool still_ = false, timeline_ = false;
   int duration_ = 0;
   IRawVideoFrame* frame_ = nullptr;
   int from_ = 0, until_ = 0;    // when the current picture is on screen

@@ -78,6 +78,28 @@ TEST(ImageConverter, KeepsColourAlphaAndRowOrder) {
   EXPECT_EQ(rgb->GetDuration(), 40u);
 }
 
+TEST(ImageConverter, DrawsOnBlackWhatTheNewFormatCantKeepTransparent) {
+  for (const unsigned from : {pfBGRA, pfYUVA420P, pfYUVA444P})
+    for (const unsigned to : {pfYUV420P, pfYUV422P, pfYUV444P, pfYUV410P, pfYUV411P, pfRGB24, pfBGR24})
+      for (const auto& [width, height, smooth] : {std::tuple(0, 0, 0), {31, 7, 0}, {0, 0, 1}, {300, 200, 1}})
+        for (const uint8_t alpha : {0, 128, 255}) {
+          SCOPED_TRACE(testing::Message()
+                       << from << " to " << to << ", " << width << " wide, alpha " << int{alpha});
+          const Owned<CRawVideoFrame> red = Filled(pfBGRA, 15, 9, {0, 0, 255, alpha});
+          const Owned<IImageConverter> before(CreateImageConverter(from)),
+              converter(CreateImageConverterEx(to, width, height, smooth)),
+              after(CreateImageConverter(pfBGRA));
+          IRawVideoFrame* picture = before->Convert(red.get());
+          const std::vector<int> given = Row(picture, 0, 4);
+          IRawVideoFrame* shown = after->Convert(converter->Convert(picture));
+          ASSERT_TRUE(shown);
+          EXPECT_EQ(Row(picture, 0, 4), given) << "the one given stays";
+          const std::vector<int> row = Row(shown, 0, 4);
+          EXPECT_THAT(std::vector<int>(row.begin() + 8, row.begin() + 12),
+                      ElementsAre(About(0), About(0), About(alpha), 255));
+        }
+}
+
 TEST(ImageConverter, GivesANewPictureEvenWhenNothingChanges) {
   const Owned<CRawVideoFrame> picture = Filled(pfBGRA, 4, 4, {1, 2, 3, 4});
   picture->SetCanBeModified(false);

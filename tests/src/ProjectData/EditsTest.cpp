@@ -99,6 +99,37 @@ TEST(Edits, ShowInThumbnailAndOnDiscInTheSamePlace) {
   }
 }
 
+// Letters for another film: white everywhere, and most of it transparent.
+TEST(Edits, OfATransparentFilmShowItOnBlackButAsAWatermarkOnTheFilm) {
+  const QString letters =
+      Clip("letters.mov",
+           "-f lavfi -i color=white:s=321x241:d=0.2 -f lavfi -i color=white:s=100x241:d=0.2,pad=321:241 "
+           "-filter_complex [0][1]alphamerge -pix_fmt yuva444p10le -c:v prores_ks");
+  const auto greys = [](const QImage& picture) {
+    return std::pair(qGray(picture.pixel(20, 100)), qGray(picture.pixel(300, 100)));
+  };
+  const auto near = [](int light, int dark) {
+    return testing::Pair(testing::Ge(light - 4), testing::Le(dark + 4));
+  };
+  Project project;
+  ASSERT_EQ(project.Import({letters}), QStringList());
+  EXPECT_THAT(greys(Thumbnail(project)), near(255, 0));
+  EXPECT_THAT(greys(OnDisc(project, false)), near(255, 0));
+  EXPECT_EQ(qGray(QImage(project.Film()->GetThumbnailPicPath()).pixel(600, 200)), 0) << "in its row";
+
+  ASSERT_EQ(project.Import({Clip("blue.mp4", "-f lavfi -i color=blue:s=320x240:d=0.2")}), QStringList());
+  CRZVideoItem* film = project.Film(1);
+  film->SetEnableImgWatermark(true);
+  film->SetImgWatermarkFullPath(letters);
+  film->SetImgWatermarkWidth(320);
+  film->SetImgWatermarkHeight(240);
+  film->UpdateThumbnail();
+  const QImage marked(film->GetThumbnailPicPath());
+  EXPECT_GT(marked.pixelColor(40, 200).red(), 250);
+  EXPECT_LT(marked.pixelColor(600, 200).red(), 10);
+  EXPECT_GT(marked.pixelColor(600, 200).blue(), 240);
+}
+
 TEST(Edits, In3DPartWhatIsNearIntoRedAndCyan) {
   const auto source =
       OpenSource(MakeClip("edge.png", "-f lavfi -i color=white:size=200x100,pad=400:100 -frames:v 1"));

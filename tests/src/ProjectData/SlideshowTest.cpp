@@ -125,13 +125,16 @@ TEST(Slideshow, APortraitThatIsTurnedFillsAWideDisc) {
 }
 
 TEST(Slideshow, WhatIsTransparentPlaysOnWhiteAsTheEditorShowsIt) {
-  Project project;
-  ASSERT_EQ(project.Import({Clip("clear.png", "-f lavfi -i color=black@0:s=64x48,format=rgba -frames:v 1")}),
-            QStringList());
-  CRZPicGroupItem* show = project.Title()->GetPicGroupItem();
-  EXPECT_EQ(show->GetPicItem(0)->drawPicImageData().pixelColor(30, 20), Qt::white);
-  ASSERT_TRUE(show->UpdateAVSource()) << GetKavroException()->GetExceptionMsg();
-  EXPECT_GT(PictureOf(show->GetAVSourse(), 500).pixelColor(100, 100).lightness(), 245);
+  for (const char* name : {"clear.png", "clear.exr"}) {  // the second is read as films are
+    Project project;
+    ASSERT_EQ(project.Import({Clip(name, "-f lavfi -i color=black@0:s=64x48,format=rgba -frames:v 1")}),
+              QStringList());
+    CRZPicGroupItem* show = project.Title()->GetPicGroupItem();
+    ASSERT_TRUE(show) << name;
+    EXPECT_EQ(show->GetPicItem(0)->drawPicImageData().pixelColor(30, 20), Qt::white) << name;
+    ASSERT_TRUE(show->UpdateAVSource()) << GetKavroException()->GetExceptionMsg();
+    EXPECT_GT(PictureOf(show->GetAVSourse(), 500).pixelColor(100, 100).lightness(), 245) << name;
+  }
 }
 
 TEST(Slideshow, MusicPlaysAsItWasSet) {

@@ -1,3 +1,6 @@
+#include <QThread>
+
+#include "ProjectData/CChapterPictures.h"
 #include "QtBased/DevUtils/Paths.h"
 #include "src/Project.h"
 
@@ -139,6 +142,23 @@ TEST(Title, PlaysItsChaptersAsTheyAreNow) {
   EXPECT_EQ(Difference(PictureOf(source.get(), 0), second), 0);
   EXPECT_NEAR(source->GetDuration(), 3000, 40);
   EXPECT_LT(Difference(QImage(chapter->GetThumbnailPicPath()), second.scaled(640, 480)), 5);
+}
+
+TEST(Title, KeepsAChaptersNewPictureWhileAnOlderOneIsStillTaken) {
+  Project project;
+  project.data.SetGenerateChapterPolicy(e_ChaptersEvenly);
+  project.data.SetGenerateChapterCount(2);
+  ASSERT_EQ(project.Import({SmallFilm()}), QStringList());
+  CRZTitleItem* title = project.Title();
+  title->UpdateTitleContent();
+  CChapterPictures older, newer;
+  older.Complete(*title, {4000, 3000});  // takes long to write
+  QThread::msleep(300);
+  title->UpdateTitleContent();
+  newer.Complete(*title, {64, 48});
+  newer.Wait();
+  older.Wait();
+  EXPECT_EQ(QImage(title->GetChapter(1)->GetThumbnailPicPath()).size(), QSize(64, 48));
 }
 
 TEST(Title, LeavesOutAClipThatIsTrimmedToNothing) {

@@ -105,6 +105,19 @@ TEST(Compositor, LeavesNoTraceWhereAClipIsClear) {
   }
 }
 
+// In the window of a menu a title looks as it does when it plays.
+TEST(Compositor, ShowsATimelineOnBlack) {
+  const Stage stage;
+  const std::string path = stage.folder.filePath("title.qvl").toStdString();
+  const Owned<IAVImporter> importer(Manager().CreateImporterByName("Tesselin"));
+  auto* timeline = static_cast<ISimpleEditTimeLine*>(importer->GetInterface(ISimpleEditTimeLineName));
+  timeline->InsertItem(0, stage.Plain({200, 200, 200, 128}).c_str(), "ImageImporter", 0, 1000, 0, 0);
+  ASSERT_TRUE(timeline->SaveToFile(path.c_str()));
+  const tagClipInfo info = At(0, 0);
+  stage.clips->AddClip(path.c_str(), &info);
+  EXPECT_LE(ColourAt(stage.Show().get(), 4, 2).DistanceTo({100, 100, 100}), 2);
+}
+
 TEST(Compositor, OpacityAndPlaceFollowTheTime) {
   struct Case {
     int begin, end, runStart, runEnd, duration, ms, opacity, x;

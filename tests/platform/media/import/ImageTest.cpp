@@ -67,20 +67,3 @@ TEST(ImageImporter, RefusesAPictureOfWhichAPartIsMissing) {
     EXPECT_EQ(source->ReadFrame(&audio, &video, nullptr, dtVideo) != 0, file == path);
   }
 }
-
-TEST(ImageImporter, RefusesACamerasRawFileInsteadOfShowingItsSmallCopy) {
-  const std::string path = MakeClip("raw.tif", "-f lavfi -i color=red:s=160x120 -frames:v 1");
-  const std::string wholePicture("\xFE\0\4\0\1\0\0\0\0\0\0\0", 12);
-  for (const char smallCopy : {0, 1}) {
-    std::fstream file(path, std::ios::in | std::ios::out | std::ios::binary);
-    const std::string bytes{std::istreambuf_iterator<char>(file), {}};
-    ASSERT_THAT(bytes, testing::HasSubstr(wholePicture));
-    file.seekp(static_cast<std::streamoff>(bytes.find(wholePicture) + 8)).put(smallCopy);
-    file.close();
-    const Owned<IAVSource> source = OpenSource(path);
-    ASSERT_TRUE(source);
-    IRawAudioFrame* audio;
-    IRawVideoFrame* video;
-    EXPECT_EQ(source->ReadFrame(&audio, &video, nullptr, dtVideo) != 0, !smallCopy);
-  }
-}

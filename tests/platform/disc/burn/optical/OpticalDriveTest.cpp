@@ -16,6 +16,7 @@
 #include <utility>
 
 #include "KavroBased/service/Exception.h"
+#include "OrdinaryRights.h"
 #include "disc/burn/IDrive.h"
 
 // The real library writes into a file. What only a real drive could tell it, or us, is answered here instead.
@@ -221,12 +222,9 @@ TEST_F(OpticalDrive, OpensItsTrayAndWaitsForTheDiscThatIsPutIn) {
 
 TEST_F(OpticalDrive, NamesAMissingPermission) {
   std::ofstream{file_};
-  fs::permissions(folder_.path().toStdString(), fs::perms::all);
   fs::permissions(file_, fs::perms(0444));
-  constexpr uid_t nobody = 65534;
-  const bool root = ::geteuid() == 0 && ::seteuid(nobody) == 0;
+  const OrdinaryRights rights;
   EXPECT_THAT(FailureOf([&] { MakeOpticalBay()->Open(file_); }), HasSubstr("no permission"));
-  ASSERT_TRUE(!root || ::seteuid(0) == 0);
 }
 
 }  // namespace

@@ -1,0 +1,134 @@
+#include <gmock/gmock.h>
+
+#include <QBuffer>
+#include <QDataStream>
+#include <QFile>
+#include <QTemporaryDir>
+
+#include "KavroBased/service/Guard.h"
+#include "pictures/EndOfPicture.h"
+#include "pictures/ReadPicture.h"
+
+// Pictures as programs and cameras write them, but Qt does not.
+
+namespace {
+
+QByteArray Little(int bytes, std::initializer_list<quint32> numbers) {
+  QByteArray written;
+  for (const quint32 number : numbers)
+    for (int i = 0; i < bytes; ++i) written.append(static_cast<char>(number >> 8 * i));
+  return written;
+}
+
+struct Page {
+  int width = 1, grey = 0;  // square, and all of one grey
+  bool isSmallCopy = false, hasInnerPage = false;
+};
+
+QByteArray TIFF(const std::vector<Page>& pages) {
+  QByteArray file = "II" + Little(2, {42}) + Little(4, {8});
+  for (const Page& page : pages) {
+    const quint32 size = page.width, pixels = size * size;
+    std::vector<std::pair<quint32, quint32>> tags = {
+        {254, page.isSmallCopy}, {256, size}, {257, size}, {258, 8}, {259, 1}, {262, 1}};
+    tags.insert(tags.end(), {{273, 0}, {277, 1}, {278, size}, {279, pixels}});
+    if (page.hasInnerPage) tags.push_back({330, 8});
+    const quint32 start = file.size() + 2 + 12 * tags.size() + 4;
+    file += Little(2, {static_cast<quint32>(tags.size())});
+    for (const auto& [id, value] : tags)
+      file += Little(2, {id, 4}) + Little(4, {1, id == 273 ? start : value});
+    file += Little(4, {&page == &pages.back() ? 0 : start + pixels}) + QByteArray(pixels, char(page.grey));
+  }
+  return file;
+}
+
+// Of 4 × 4 pixels in 256 greys, but that the first is 200.
+QByteArray BMP(const QByteArray& runs) {
+  QByteArray colours;
+  for (quint32 i = 0; i < 256; ++i) colours += Little(4, {(i == 0 ? 200 : i) * 0x10101});
+  const quint32 start = 54 + 1024, size = start + static_cast<quint32>(runs.size());
+  return "BM" + Little(4, {size, 0, start, 40, 4, 4}) + Little(2, {1, 8}) +
+         Little(4, {1, static_cast<quint32>(runs.size()), 0, 0, 256, 0}) + colours + runs;
+}
+
+struct PictureFiles : testing::Test {
+  QImage Read(const QByteArray& bytes) {
+    const QString path = folder.filePath("picture");
+    QFile file(path);
+    EXPECT_TRUE(file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size());
+    file.close();
+    size = GetPictureSize(path);
+    return Guard(QImage(), [&] { return ReadPicture(path); });
+  }
+
+  const QTemporaryDir folder;
+  QSize size;
+};
+
+TEST_F(PictureFiles, BeginWithASmallCopyOfThePictureOrNot) {
+  const Page copy{4, 10, true}, picture{8, 90};
+  const struct {
+    std::vector<Page> pages;
+    int width, grey;
+  } files[] = {{{picture, copy}, 8, 90},
+               {{copy, picture}, 8, 90},
+               {{copy, {2, 50, true}, picture, {8, 120}}, 8, 90},
+               {{copy}, 4, 10}};
+  for (const auto& [pages, width, grey] : files) {
+    const QImage read = Read(TIFF(pages));
+    EXPECT_EQ(read.size(), QSize(width, width)) << GetKavroException()->GetExceptionMsg();
+    EXPECT_EQ(size, read.size());
+    EXPECT_EQ(qGray(read.pixel(1, 1)), grey);
+  }
+  EXPECT_TRUE(Read(TIFF({{4, 10, true, true}})).isNull());
+  EXPECT_THAT(GetKavroException()->GetExceptionMsg(), testing::HasSubstr("raw file"));
+}
+
+TEST_F(PictureFiles, MayLeaveOutPixels) {
+  const QByteArray row("\4\5\0\0", 4), end("\0\1", 2);
+  const auto greys = [&](const QByteArray& runs) {
+    const QImage read = Read(BMP(runs));
+    std::vector<int> greys;
+    for (int y = 3; y >= 0 && !read.isNull(); --y) greys.push_back(qGray(read.pixel(3, y)));
+    return greys;
+  };
+  using testing::ElementsAre;
+  for (int i = 0; i < 3; ++i) {  // whatever was in the memory before
+    EXPECT_THAT(greys(row + row + row + row + end), ElementsAre(5, 5, 5, 5));
+    EXPECT_THAT(greys(row + QByteArray("\0\2\0\1", 4) + row + end), ElementsAre(5, 200, 5, 200));
+    EXPECT_THAT(greys(row + end), ElementsAre(5, 200, 200, 200));
+    EXPECT_THAT(greys(row + row + row + row), ElementsAre(5, 5, 5, 5)) << "only its end mark is missing";
+    EXPECT_THAT(greys(row + row), ElementsAre());
+  }
+}
+
+TEST(EndOfPicture, StandsBehindItsOwnData) {
+  QImage photo(60, 40, QImage::Format_RGB32);
+  for (int y = 0; y < 40; ++y)
+    for (int x = 0; x < 60; ++x) photo.setPixel(x, y, qRgb(4 * x, 6 * y, x * y % 256));
+  const auto saved = [](const QImage& picture, const char* format) {
+    QBuffer buffer;
+    EXPECT_TRUE(buffer.open(QIODevice::WriteOnly) && picture.save(&buffer, format));
+    return buffer.data();
+  };
+  QByteArray withCopy = saved(photo, "jpg");
+  const QByteArray copy = saved(photo.scaled(6, 4), "jpg");
+  withCopy.insert(2, "\xFF\xE1" + QByteArray(1, char((copy.size() + 2) >> 8)) + char(copy.size() + 2) + copy);
+  const QByteArray gif(
+      "GIF89a\2\0\2\0\x80\0\0\0\0\0\xFF\xFF\xFF!\xF9\4\0\0\0\0\0,\0\0\0\0\2\0\2\0\0\2\3\x44\2\5\0", 43);
+  const std::pair<const char*, QByteArray> files[] = {
+      {"jpeg", saved(photo, "jpg")},
+      {"jpeg", withCopy},
+      {"gif", gif},
+      {"bmp", saved(photo, "bmp")},
+      {"bmp", saved(photo.convertToFormat(QImage::Format_Indexed8), "bmp")},
+      {"bmp", BMP(QByteArray("\2\1\0\3\0\1\2\0\0\2\0\1\0\1", 14))}};
+  for (const auto& [format, bytes] : files) {
+    EXPECT_TRUE(HasEndOfPicture(bytes, format)) << format;
+    EXPECT_TRUE(HasEndOfPicture(bytes + "\xFF\xDA film \xFF", format)) << format;
+    for (qsizetype length = 0; length < bytes.size(); ++length)
+      ASSERT_FALSE(HasEndOfPicture(bytes.first(length), format)) << format << ' ' << length;
+  }
+}
+
+}  // namespace
