@@ -97,7 +97,8 @@ bool CCopyTrack::IsSurplus(bool newClip) {
     surplus_ = std::max(surplus_, -length);
   }
   end_ = time + length;
-  const bool early = time <= last_ && last_ - time < ticksPerSecond;
+  // Within a clip equal stamps are only rounded.
+  const bool early = (newClip ? time <= last_ : time < last_) && last_ - time < ticksPerSecond;
   if (!early && (length == 0 || surplus_ <= length / 2)) return false;
   surplus_ -= length;
   return true;
@@ -114,6 +115,7 @@ void CCopyTrack::Write(ICompressedFrame* frame) {
   FillPacket(packet_.get(), frame);
   if (newClip && last_ != AV_NOPTS_VALUE && stream_->codecpar->codec_type == AVMEDIA_TYPE_VIDEO)
     shownFrom_ = JoinAt(packet_.get(), source_->GetCodec()) ? packet_->pts : AV_NOPTS_VALUE;
+  output_.Expect(packet_.get(), ticks, stream_);
   if (packet_->pts < shownFrom_) return;
   if (stream_->codecpar->codec_type == AVMEDIA_TYPE_AUDIO && IsSurplus(newClip)) return;
   last_ = packet_->dts;

@@ -110,6 +110,9 @@ void CEncoder::Encode(const AVFrame* frame) {
   }
 }
 
-void CEncoder::Write(AVPacket* packet) { output_->Write(packet, context_->time_base, stream_); }
+void CEncoder::Write(AVPacket* packet) {
+  output_->Expect(packet, context_->time_base, stream_);
+  output_->Write(packet, context_->time_base, stream_);
+}
 
 }  // namespace AVBased

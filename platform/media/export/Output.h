@@ -41,6 +41,9 @@ class COutput {
   void SetLargestSize(uint64_t bytes) { largest_ = bytes; }  // 0: any; pictures that don't fit are dropped
 
   void Begin();
+  // What comes for the stream, before it is decided whether that is written: the finished file's sound is
+  // compared with it.
+  void Expect(const AVPacket* packet, AVRational timeBase, const AVStream* stream);
   void Write(AVPacket* packet, AVRational timeBase, const AVStream* stream);  // takes the content
   void EndOfPictures();  // the sound goes on alone, and waits for none any more
   void End();            // writes what is left and closes
