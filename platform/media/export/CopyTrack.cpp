@@ -57,7 +57,9 @@ const CStreamDescription* DescriptionOf(ICompressedFrame* frame) {
 }
 
 CCopyTrack::CCopyTrack(COutput& output, std::shared_ptr<const CStreamDescription> source)
-    : output_(output), source_(std::move(source)), stream_(output.Add(*source_)) {}
+    : output_(output), source_(std::move(source)), stream_(output.Add(*source_)) {
+  if (output.IsFlac() && source_->GetCodec().codec_id == AV_CODEC_ID_FLAC) flac_.emplace(source_->GetCodec());
+}
 
 // Files tell a shorter one for the last packet, but in the middle of a sound all of it is heard.
 int64_t CCopyTrack::HeardLength() const {
@@ -121,7 +123,15 @@ void CCopyTrack::Write(ICompressedFrame* frame) {
   last_ = packet_->dts;
   if (packet_->flags & AV_PKT_FLAG_KEY && output_.IsBroadcast())
     PutHeaderInto(packet_.get(), *stream_->codecpar);
+  if (flac_) flac_->Add(packet_.get());
   output_.Write(packet_.get(), ticks, stream_);
+}
+
+void CCopyTrack::End() {
+  const AVOwned<AVPacket> header = flac_ ? flac_->GetHeader() : nullptr;
+  if (!header) return;
+  header->pts = header->dts = end_;
+  output_.Write(header.get(), ticks, stream_);
 }
 
 }  // namespace AVBased

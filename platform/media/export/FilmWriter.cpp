@@ -141,6 +141,7 @@ void CFilmWriter::End() {
   double end = 0;
   for (STrack& track : tracks_) {
     if (track.subtitles) track.subtitles->End();
+    if (track.copy) track.copy->End();
     if (!track.video) continue;
     track.video->End(GetFullAt() < 0 ? HUGE_VAL : GetFullAt());
     end = std::max(end, GetFullAt() < 0 ? track.video->GetEnd() : GetFullAt());

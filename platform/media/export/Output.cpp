@@ -141,6 +141,8 @@ COutput::~COutput() {
   }
 }
 
+bool COutput::IsFlac() const { return av_match_name(context_->oformat->name, "flac"); }
+
 bool COutput::IsBroadcast() const {
   return av_match_name(context_->oformat->name, "mpegts") ||
          av_match_name(context_->oformat->name, programStreams);

@@ -28,6 +28,7 @@ class COutput {
   bool IsDVD() const { return isDVD_; }
   bool WantsGlobalHeader() const { return context_->oformat->flags & AVFMT_GLOBALHEADER; }
 
+  bool IsFlac() const;
   bool IsBroadcast() const;  // MPEG's streams have no header: all that a decoder needs goes with the packets
   bool TellsWhenToShow() const;  // else only when to decode
   bool TellsPadding() const;     // how much of the end of a packet of sound is not to be heard
