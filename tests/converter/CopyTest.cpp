@@ -125,7 +125,10 @@ TEST(StreamCopy, KeepsSoundInPacketsThatAreShorterThanTheFilesClockTells) {
     EXPECT_EQ(heard.compare(0, pcm.size() - 100, pcm, 0, pcm.size() - 100), 0);
     EXPECT_NEAR(std::stod(Probe(folder / name, "", "format=duration").at(0)), 3, 0.01);
   }
-  const Folder folder;  // its stamps must rise, by whole ms
+  const Folder folder;
+  ASSERT_TRUE(Finishes({trueHD, folder / "part.mp4", streamCopy, 1003, 1500}));
+  EXPECT_NEAR(static_cast<double>(pcmOf(folder / "part.mp4").size()) / 4 / 44100, 1.5, 0.03);
+  // Whose stamps must rise, by whole ms.
   EXPECT_THAT(FailureOf({flac, folder / "no.asf", streamCopy}), HasSubstr("some of it is lost"));
 }
 

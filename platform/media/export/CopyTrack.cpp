@@ -31,6 +31,13 @@ void PutHeaderInto(AVPacket* key, const AVCodecParameters& codec) {
   std::memcpy(key->data, header.data(), bytes);
 }
 
+// Before such a packet no decoder can begin, and MP4 takes none.
+bool CanBeginWith(const AVPacket* packet, AVCodecID codec) {
+  constexpr uint32_t sync = 0xF8726FBA;  // MLP's own ends with a 1
+  if (codec != AV_CODEC_ID_TRUEHD && codec != AV_CODEC_ID_MLP) return true;
+  return packet->size >= 8 && (AV_RB32(packet->data + 4) & ~1u) == sync;
+}
+
 }  // namespace
 
 void FillPacket(AVPacket* packet, ICompressedFrame* frame) {
@@ -117,6 +124,7 @@ void CCopyTrack::Write(ICompressedFrame* frame) {
   FillPacket(packet_.get(), frame);
   if (newClip && last_ != AV_NOPTS_VALUE && stream_->codecpar->codec_type == AVMEDIA_TYPE_VIDEO)
     shownFrom_ = JoinAt(packet_.get(), source_->GetCodec()) ? packet_->pts : AV_NOPTS_VALUE;
+  if (last_ == AV_NOPTS_VALUE && !CanBeginWith(packet_.get(), stream_->codecpar->codec_id)) return;
   output_.Expect(packet_.get(), ticks, stream_);
   if (packet_->pts < shownFrom_) return;
   if (stream_->codecpar->codec_type == AVMEDIA_TYPE_AUDIO && IsSurplus(newClip)) return;
