@@ -103,6 +103,47 @@ TEST(StreamCopy, KeepsOpusInSync) {
   }
 }
 
+TEST(StreamCopy, KeepsSoundInPacketsThatAreShorterThanTheFilesClockTells) {
+  const auto pcmOf = [](const std::string& path) {
+    return OutputOf("ffmpeg -v error -i " + path + " -f s16le -");
+  };
+  const std::string tone = MakeClip("tone.wav", "-f lavfi -i sine=r=44100:d=3 -ac 2"), pcm = pcmOf(tone);
+  const std::string trueHD = MakeClip("truehd.mkv", "-i " + tone + " -c:a truehd -strict -2"),
+                    flac = MakeClip("flac.mkv", "-i " + tone + " -c:a flac -frame_size 32");
+  const std::tuple<std::string, std::string, const char*> cases[] = {
+      {trueHD, streamCopy, "a.mkv"},
+      {trueHD, streamCopy, "a.mp4"},
+      {flac, streamCopy, "a.mkv"},
+      {flac, streamCopy, "a.mp4"},
+      {tone, "<Audio Codec='truehd'/>", "a.mkv"},
+      {tone, "<Audio Codec='mlp'/>", "a.mkv"}};
+  for (const auto& [source, profile, name] : cases) {
+    SCOPED_TRACE(source + profile + name);
+    const Folder folder;
+    ASSERT_TRUE(Finishes({source, folder / name, profile}));
+    const std::string heard = pcmOf(folder / name);
+    EXPECT_NEAR(static_cast<double>(heard.size()), static_cast<double>(pcm.size()), 100);
+    EXPECT_EQ(heard.compare(0, pcm.size() - 100, pcm, 0, pcm.size() - 100), 0);
+    EXPECT_NEAR(std::stod(Probe(folder / name, "", "format=duration").at(0)), 3, 0.01);
+  }
+  const Folder folder;
+  ASSERT_TRUE(Finishes({trueHD, folder / "part.mp4", streamCopy, 1003, 1500}));
+  EXPECT_NEAR(static_cast<double>(pcmOf(folder / "part.mp4").size()) / 4 / 44100, 1.5, 0.03);
+  // Whose stamps must rise, by whole ms.
+  EXPECT_THAT(FailureOf({flac, folder / "no.asf", streamCopy}), HasSubstr("some of it is lost"));
+}
+
+TEST(StreamCopy, TellsTheLengthOfAPartOfASong) {
+  const Folder folder;
+  const std::string song = MakeClip("song.flac", "-f lavfi -i sine=d=8"), part = folder / "part.flac";
+  ASSERT_TRUE(Finishes({song, part, streamCopy, 2000, 3000}));
+  const size_t samples = OutputOf("ffmpeg -v error -i " + part + " -f s16le -").size() / 2;
+  EXPECT_NEAR(static_cast<double>(samples) / 44100, 3, 0.1);
+  EXPECT_EQ(Probe(part, "a", "stream=duration_ts").at(0), std::to_string(samples));
+  ASSERT_TRUE(Finishes({song, part, streamCopy}));
+  EXPECT_EQ(Probe(part, "a", "stream=extradata_hash"), Probe(song, "a", "stream=extradata_hash"));
+}
+
 TEST(StreamCopy, WritesOnlyWhatCanBePlayed) {
   const Folder folder;
   ASSERT_TRUE(Finishes({CountingFilm("mpeg4.mp4", 8, "-c:v mpeg4 -q:v 2"), folder / "copy.ts", streamCopy}));

@@ -189,6 +189,14 @@ TEST(Encode, TakesTheNearestToWhatItsProfileLeavesOpen) {
       {slow, "<Video Codec='mpeg1video'/>", "a.mpg", "stream=r_frame_rate", {"30/1"}},
       {slow, "<Video Codec='mpeg2video'/>", "a.mpg", "stream=r_frame_rate", {"30/1"}},
       {lapse, "<Video Codec='h264'/>", "a.mp4", "stream=r_frame_rate", {"2/1"}},
+      {lapse, "<Video Codec='mpeg2video'/>", "a.mpg", "stream=r_frame_rate", {"24/1"}},
+      {lapse, "<Video Codec='mpeg2video' FrameRate='10'/>", "a.mpg", "stream=r_frame_rate", {"30/1"}},
+      {lapse, "<Video Codec='mpeg1video' FrameRate='20'/>", "a.mpg", "stream=r_frame_rate", {"60/1"}},
+      {slow,
+       "<Video Codec='dvvideo' Width='720' Height='480'/>",
+       "a.avi",
+       "stream=pix_fmt,r_frame_rate",
+       {"yuv411p", "30000/1001"}},
       {fine, "<Audio Codec='wmav2'/>", "a.wma", "stream=bit_rate", {"320000"}},
       {surround, "<Audio Codec='dts'/>", "a.mka", "stream=codec_name,channels", {"dts", "6"}},
       {phone, "<Audio Codec='truehd'/>", "a.mp4", "stream=codec_name", {"truehd"}},
@@ -278,20 +286,43 @@ TEST(Split, PartsKeepToTheirSizeAlsoWhereTheCodecTakesWhatItNeeds) {
   }
 }
 
-TEST(Split, SoundThatOutlastsThePicturesKeepsToTheSizeToo) {
+TEST(Split, SoundWithoutNewPicturesKeepsToTheSizeToo) {
   const std::string early = CountingFilm("early.mp4", 8, "-vf trim=end=2");
   constexpr int due = 200000;
-  const Folder folder;
-  ASSERT_TRUE(Finishes({early, folder / "part.mkv",
-                        "<Video Codec='mpeg4' BitRate='500'/><Audio Codec='pcm_s16le'/><Custom "
-                        "ExportPerFileSize='" +
-                            std::to_string((5 << 20) + due) + "'/>"}));
-  size_t sound = 0;
-  for (const auto& part : std::filesystem::directory_iterator(folder / "")) {
-    EXPECT_LE(part.file_size(), due * 11 / 10u) << part.path();
-    sound += OutputOf("ffmpeg -v error -i '" + part.path().string() + "' -vn -f s16le -").size();
+  for (const std::string& film : {early, StillFilm()}) {
+    const Folder folder;
+    ASSERT_TRUE(Finishes({film, folder / "part.mkv",
+                          "<Video Codec='mpeg4' BitRate='500' FrameRate='25'/><Audio Codec='pcm_s16le'/>"
+                          "<Custom ExportPerFileSize='" +
+                              std::to_string((5 << 20) + due) + "'/>"}));
+    size_t sound = 0;
+    for (const auto& part : std::filesystem::directory_iterator(folder / "")) {
+      EXPECT_LE(part.file_size(), due * 11 / 10u) << part.path();
+      sound += OutputOf("ffmpeg -v error -i '" + part.path().string() + "' -vn -f s16le -").size();
+    }
+    EXPECT_NEAR(static_cast<double>(sound) / 2 / 48000, 8, 0.05) << film;
   }
-  EXPECT_NEAR(static_cast<double>(sound) / 2 / 48000, 8, 0.05);
+}
+
+TEST(Split, HoldsNoSoundInMemoryThatNoNewPictureComesWith) {
+  const std::string sound = "-f lavfi -i anullsrc=r=96000:cl=stereo:d=400 -c:a pcm_s16le ",
+                    picture = "-f lavfi -i testsrc2=s=64x48:r=25:d=";
+  for (const std::string& film :
+       {MakeClip("ends.mkv", picture + "1 " + sound),
+        MakeClip("stands.mkv", picture + "1 " + sound + "-vf setpts=N*390/TB/24 -fps_mode passthrough")}) {
+    const Folder folder;
+    Worker worker({film, folder / "part.mkv",
+                   "<Video Codec='mpeg4' BitRate='500' FrameRate='5'/><Audio Codec='pcm_s16le'/>"
+                   "<Custom ExportPerFileSize='1e8'/>"});
+    worker.Start();
+    long most = 0;  // KB
+    while (!worker.process.Wait(1)) most = std::max(most, worker.MemoryInUse());
+    ASSERT_EQ(worker.Finish(), AVBased::tsFinished) << worker.Reason();
+    EXPECT_TRUE(std::filesystem::exists(folder / "part(1).mkv"));
+#if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)  // those keep what was freed
+    EXPECT_LT(most, 80'000) << film;
+#endif
+  }
 }
 
 TEST(Split, FillsItsPartsWhateverWaitsInTheEncoder) {

@@ -31,6 +31,13 @@ void PutHeaderInto(AVPacket* key, const AVCodecParameters& codec) {
   std::memcpy(key->data, header.data(), bytes);
 }
 
+// Before such a packet no decoder can begin, and MP4 takes none.
+bool CanBeginWith(const AVPacket* packet, AVCodecID codec) {
+  constexpr uint32_t sync = 0xF8726FBA;  // MLP's own ends with a 1
+  if (codec != AV_CODEC_ID_TRUEHD && codec != AV_CODEC_ID_MLP) return true;
+  return packet->size >= 8 && (AV_RB32(packet->data + 4) & ~1u) == sync;
+}
+
 }  // namespace
 
 void FillPacket(AVPacket* packet, ICompressedFrame* frame) {
@@ -57,7 +64,9 @@ const CStreamDescription* DescriptionOf(ICompressedFrame* frame) {
 }
 
 CCopyTrack::CCopyTrack(COutput& output, std::shared_ptr<const CStreamDescription> source)
-    : output_(output), source_(std::move(source)), stream_(output.Add(*source_)) {}
+    : output_(output), source_(std::move(source)), stream_(output.Add(*source_)) {
+  if (output.IsFlac() && source_->GetCodec().codec_id == AV_CODEC_ID_FLAC) flac_.emplace(source_->GetCodec());
+}
 
 // Files tell a shorter one for the last packet, but in the middle of a sound all of it is heard.
 int64_t CCopyTrack::HeardLength() const {
@@ -97,7 +106,8 @@ bool CCopyTrack::IsSurplus(bool newClip) {
     surplus_ = std::max(surplus_, -length);
   }
   end_ = time + length;
-  const bool early = time <= last_ && last_ - time < ticksPerSecond;
+  // Within a clip equal stamps are only rounded.
+  const bool early = (newClip ? time <= last_ : time < last_) && last_ - time < ticksPerSecond;
   if (!early && (length == 0 || surplus_ <= length / 2)) return false;
   surplus_ -= length;
   return true;
@@ -114,12 +124,22 @@ void CCopyTrack::Write(ICompressedFrame* frame) {
   FillPacket(packet_.get(), frame);
   if (newClip && last_ != AV_NOPTS_VALUE && stream_->codecpar->codec_type == AVMEDIA_TYPE_VIDEO)
     shownFrom_ = JoinAt(packet_.get(), source_->GetCodec()) ? packet_->pts : AV_NOPTS_VALUE;
+  if (last_ == AV_NOPTS_VALUE && !CanBeginWith(packet_.get(), stream_->codecpar->codec_id)) return;
+  output_.Expect(packet_.get(), ticks, stream_);
   if (packet_->pts < shownFrom_) return;
   if (stream_->codecpar->codec_type == AVMEDIA_TYPE_AUDIO && IsSurplus(newClip)) return;
   last_ = packet_->dts;
   if (packet_->flags & AV_PKT_FLAG_KEY && output_.IsBroadcast())
     PutHeaderInto(packet_.get(), *stream_->codecpar);
+  if (flac_) flac_->Add(packet_.get());
   output_.Write(packet_.get(), ticks, stream_);
+}
+
+void CCopyTrack::End() {
+  const AVOwned<AVPacket> header = flac_ ? flac_->GetHeader() : nullptr;
+  if (!header) return;
+  header->pts = header->dts = end_;
+  output_.Write(header.get(), ticks, stream_);
 }
 
 }  // namespace AVBased

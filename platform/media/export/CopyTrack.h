@@ -1,5 +1,6 @@
 #pragma once
 
+#include "media/export/FlacLength.h"
 #include "media/export/Output.h"
 #include "platform/Frames.h"
 
@@ -15,6 +16,7 @@ class CCopyTrack {
   CCopyTrack(COutput& output, std::shared_ptr<const CStreamDescription> source);
 
   void Write(ICompressedFrame* frame);  // throws for one that the stream's decoder couldn't take
+  void End();
 
  private:
   int64_t HeardLength() const;  // of the packet of sound, ticks
@@ -27,6 +29,7 @@ class CCopyTrack {
   AVOwned<AVPacket> packet_ = Take(av_packet_alloc());
   int64_t last_ = AV_NOPTS_VALUE;  // when the last one is decoded, ticks
   int64_t end_ = 0, surplus_ = 0;  // of sound: where it has come to, and how much more than that was written
+  std::optional<CFlacLength> flac_;     // of a file that tells its length nowhere else
   int64_t shownFrom_ = AV_NOPTS_VALUE;  // earlier pictures would be made from those of another clip
 };
 

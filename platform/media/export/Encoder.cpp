@@ -10,20 +10,38 @@ namespace AVBased {
 
 namespace {
 
+// All that MPEG-1 and MPEG-2 have. What their encoders list beside them is no standard, and refused by some.
+constexpr AVRational mpegRates[] = {{60, 1}, {60000, 1001}, {50, 1},       {30, 1}, {30000, 1001},
+                                    {25, 1}, {24, 1},       {24000, 1001}, {0, 0}};
+
+// The slowest of them at which each picture stands equally long; else the rate itself.
+double RepeatedForMPEG(double rate) {
+  for (double repeated = rate; repeated < 61; repeated += rate)
+    for (const AVRational& own : mpegRates)
+      if (own.num > 0 && std::abs(repeated / av_q2d(own) - 1) < 0.0005) return av_q2d(own);
+  return rate;
+}
+
+// Tapes have one size, one rate and mostly one kind of pixels for each television system.
+bool IsNTSCTape(const AVCodec* codec, int height) {
+  return codec->id == AV_CODEC_ID_DVVIDEO && height == 480;
+}
+
 // The encoder's own rate next to the one asked for; film and NTSC rates are often rounded.
-AVRational ExactRate(const AVCodec* codec, double rate) {
+AVRational ExactRate(const AVCodec* codec, double rate, int height) {
   if (!(rate >= 1 && rate <= 120)) Throw(e_BadParameter, "Bad frame rate");
-  // MPEG knows none below that of films. What its encoders list there is no standard, and refused by some.
-  if (codec->id == AV_CODEC_ID_MPEG1VIDEO || codec->id == AV_CODEC_ID_MPEG2VIDEO)
-    while (rate < 23.9) rate *= 2;
+  if (IsNTSCTape(codec, height)) return {30000, 1001};
+  if (codec->id == AV_CODEC_ID_DVVIDEO && height == 576) return {25, 1};
+  const bool isMPEG = codec->id == AV_CODEC_ID_MPEG1VIDEO || codec->id == AV_CODEC_ID_MPEG2VIDEO;
+  if (isMPEG) rate = RepeatedForMPEG(rate);
   const int whole = static_cast<int>(std::lround(rate));
   AVRational exact = av_d2q(rate, 65535);  // MPEG-4 counts no finer
   if (std::abs(rate - whole) < 0.001)
     exact = {whole, 1};
   else if (std::abs(rate - whole / 1.001) < 0.005)
     exact = {whole * 1000, 1001};
-  if (!codec->supported_framerates) return exact;
-  return codec->supported_framerates[av_find_nearest_q_idx(exact, codec->supported_framerates)];
+  const AVRational* own = isMPEG ? mpegRates : codec->supported_framerates;
+  return own ? own[av_find_nearest_q_idx(exact, own)] : exact;
 }
 
 AVRational SampleAspect(const char* display, int width, int height) {
@@ -74,7 +92,8 @@ void SetUp(AVCodecContext* encoder, const SStreamParams& wanted) {
   encoder->width = wanted.width;
   encoder->height = wanted.height;
   encoder->pix_fmt = format ? ToAVPixelFormat(*format) : codec->pix_fmts[0];
-  encoder->framerate = ExactRate(codec, wanted.frameRate);
+  if (IsNTSCTape(codec, wanted.height)) encoder->pix_fmt = AV_PIX_FMT_YUV411P;
+  encoder->framerate = ExactRate(codec, wanted.frameRate, wanted.height);
   encoder->time_base = av_inv_q(encoder->framerate);
   encoder->sample_aspect_ratio = SampleAspect(wanted.aspect.c_str(), encoder->width, encoder->height);
   encoder->bit_rate = int64_t{wanted.bitRate} * 1000;
@@ -110,6 +129,9 @@ void CEncoder::Encode(const AVFrame* frame) {
   }
 }
 
-void CEncoder::Write(AVPacket* packet) { output_->Write(packet, context_->time_base, stream_); }
+void CEncoder::Write(AVPacket* packet) {
+  output_->Expect(packet, context_->time_base, stream_);
+  output_->Write(packet, context_->time_base, stream_);
+}
 
 }  // namespace AVBased

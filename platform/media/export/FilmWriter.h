@@ -40,7 +40,8 @@ class CFilmWriter {
   };
 
   // A file that may get full ends with its last picture, so its sound waits until the pictures beside it have
-  // left their encoder.
+  // left their encoder. A picture that stands for long is encoded as its sound comes, and sound far behind
+  // the last one tells that no more come.
   struct SSound {
     CAudioTrack* track;
     Owned<IRawAudioFrame> frame;
@@ -48,6 +49,7 @@ class CFilmWriter {
   };
 
   double GetReached() const;  // by the pictures in the output, ms
+  void KeepPicturesUp(double ms);
   void WriteWaiting(bool isEnd);
 
   template <class T>
@@ -57,7 +59,10 @@ class CFilmWriter {
   std::deque<STrack> tracks_;
   int pictures_ = noStream;  // the track of them
   std::deque<SSound> waiting_;
-  std::atomic<int> fullAt_ = -1;  // of sound alone
+  Owned<IRawVideoFrame> standing_;  // the last picture, if it stands for long
+  double repeatFrom_ = 0;           // ms
+  bool picturesEnded_ = false;      // before the film did: any that still come begin the next file
+  std::atomic<int> fullAt_ = -1;    // of sound alone
   CSoundSlice slice_;
 };
 

@@ -68,12 +68,15 @@ bool Holds(const AVOutputFormat* format, const AVCodecParameters& codec) {
   return av_match_name(name, "mpeg1video,mpeg2video,mpeg4,mp2,mp3,ac3,dts,pcm_s16be,pcm_dvd,dvd_subtitle");
 }
 
-// One stamp that doesn't rise makes a muxer refuse the film. They happen where clips are joined.
-void KeepRising(AVPacket* packet, int64_t last, const AVStream* stream) {
-  if (last == AV_NOPTS_VALUE || packet->dts == AV_NOPTS_VALUE || packet->dts > last) return;
+// One stamp that doesn't rise makes a muxer refuse the film. They happen where clips are joined. Some take
+// equal ones, and count so coarsely that short packets of sound need them.
+void KeepRising(AVPacket* packet, int64_t last, const AVStream* stream, const AVOutputFormat* format) {
+  const bool isSound = stream->codecpar->codec_type == AVMEDIA_TYPE_AUDIO;
+  const int64_t next = isSound && format->flags & AVFMT_TS_NONSTRICT ? last : last + 1;
+  if (last == AV_NOPTS_VALUE || packet->dts == AV_NOPTS_VALUE || packet->dts >= next) return;
   if (av_rescale_q(last - packet->dts, stream->time_base, AV_TIME_BASE_Q) > longestWait)
     Throw(e_MissingStream, "The film's times run backwards");
-  packet->dts = last + 1;
+  packet->dts = next;
   packet->pts = std::max(packet->pts, packet->dts);
 }
 
@@ -137,6 +140,8 @@ COutput::~COutput() {
     avio_context_free(&context_->pb);
   }
 }
+
+bool COutput::IsFlac() const { return av_match_name(context_->oformat->name, "flac"); }
 
 bool COutput::IsBroadcast() const {
   return av_match_name(context_->oformat->name, "mpegts") ||
@@ -286,6 +291,11 @@ int64_t COutput::GetRoom(double untilMs) const {
 
 bool COutput::HasRoomForSound(double untilMs) const { return GetRoom(untilMs) > 0; }
 
+void COutput::Expect(const AVPacket* packet, AVRational timeBase, const AVStream* stream) {
+  if (stream->codecpar->codec_type == AVMEDIA_TYPE_AUDIO)
+    progress_.at(static_cast<size_t>(stream->index)).span.Remember(packet, timeBase);
+}
+
 void COutput::Write(AVPacket* packet, AVRational timeBase, const AVStream* stream) {
   constexpr int indexEntry = 24;  // bytes, of the index that comes last
   Progress& progress = progress_.at(static_cast<size_t>(stream->index));
@@ -325,10 +335,15 @@ void COutput::Mux(AVPacket* packet, AVRational timeBase) {
   int64_t& last = progress_[static_cast<size_t>(stream->index)].decoded;
   AddCodecDelay(packet, timeBase, context_->oformat, *stream->codecpar);
   av_packet_rescale_ts(packet, timeBase, stream->time_base);
-  KeepRising(packet, last, stream);
-  last = packet->dts;
   progress_[static_cast<size_t>(packet->stream_index)].span.Add(packet, stream->time_base);
+  KeepRising(packet, last, stream, context_->oformat);
+  last = packet->dts;
   Check(av_interleaved_write_frame(context_.get(), packet), "Can't write the film");
+}
+
+void COutput::EndOfPictures() {
+  std::lock_guard lock(mutex_);
+  context_->max_interleave_delta = longestWait;
 }
 
 void COutput::End() {

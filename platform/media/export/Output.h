@@ -28,6 +28,7 @@ class COutput {
   bool IsDVD() const { return isDVD_; }
   bool WantsGlobalHeader() const { return context_->oformat->flags & AVFMT_GLOBALHEADER; }
 
+  bool IsFlac() const;
   bool IsBroadcast() const;  // MPEG's streams have no header: all that a decoder needs goes with the packets
   bool TellsWhenToShow() const;  // else only when to decode
   bool TellsPadding() const;     // how much of the end of a packet of sound is not to be heard
@@ -41,9 +42,13 @@ class COutput {
   void SetLargestSize(uint64_t bytes) { largest_ = bytes; }  // 0: any; pictures that don't fit are dropped
 
   void Begin();
+  // What comes for the stream, before it is decided whether that is written: the finished file's sound is
+  // compared with it.
+  void Expect(const AVPacket* packet, AVRational timeBase, const AVStream* stream);
   void Write(AVPacket* packet, AVRational timeBase, const AVStream* stream);  // takes the content
-  void End();   // writes what is left and closes
-  void Keep();  // only then is there a complete file. Throws when the one written can't be played.
+  void EndOfPictures();  // the sound goes on alone, and waits for none any more
+  void End();            // writes what is left and closes
+  void Keep();           // only then is there a complete file. Throws when the one written can't be played.
 
   // From any thread.
   void GetWritten(int stream, uint64_t* bytes, unsigned* ms) const;

@@ -17,17 +17,22 @@ namespace AVBased {
 namespace {
 
 constexpr int64_t tolerance = missingMs * 1000;  // µs
+constexpr int64_t heardSpan = 2 * AV_TIME_BASE;  // of sound that is compared
 
 // Begins to decode a stream of the file.
 class CTaster {
  public:
-  CTaster(const AVStream* stream, int enough)
-      : type_(stream->codecpar->codec_type), enough_(type_ == AVMEDIA_TYPE_SUBTITLE ? 1 : enough) {
+  // sound: how much of it, in µs, its first seconds must hold.
+  CTaster(const AVStream* stream, int enough, int64_t sound = 0)
+      : type_(stream->codecpar->codec_type),
+        enough_(type_ == AVMEDIA_TYPE_SUBTITLE ? 1 : enough),
+        sound_(sound) {
     const AVCodec* codec = avcodec_find_decoder(stream->codecpar->codec_id);
     if (!codec) return;
     decoder_ = Take(avcodec_alloc_context3(codec));
     if (avcodec_parameters_to_context(decoder_.get(), stream->codecpar) < 0) throw std::bad_alloc();
     decoder_->pkt_timebase = stream->time_base;
+    decoder_->flags2 |= AV_CODEC_FLAG2_SKIP_MANUAL;  // not every file tells what isn't to be heard
     if (avcodec_open2(decoder_.get(), codec, nullptr) < 0) decoder_.reset();
   }
 
@@ -35,12 +40,24 @@ class CTaster {
   const AVChannelLayout* GetSpeakers() const { return good_ > 0 ? &decoder_->ch_layout : nullptr; }
 
   // A packet that was cut in the wrong place may still give the first frame of those in it.
-  bool IsSure() { return good_ - bad_ >= enough_; }
+  bool IsSure() { return good_ - bad_ >= enough_ && (left_ <= 0 || !LacksSound()); }
 
-  void Taste(AVPacket* packet) {
+  // µs, in its first seconds. Where clips are joined, what both hold counts once.
+  int64_t GetHeard() const { return std::min(heard_, heardSpan - std::max<int64_t>(left_, 0)); }
+  bool LacksSound() const {
+    constexpr int64_t unnoticed = AV_TIME_BASE / 10;
+    return heard_ + longest_ + unnoticed < sound_;
+  }
+
+  void Taste(AVPacket* packet, AVRational timeBase) {
     if (type_ == AVMEDIA_TYPE_SUBTITLE) return TasteSubtitle(packet);
     if (!decoder_) return;
-    if (enough_ == 1 && !begun_) {
+    if (packet && packet->pts != AV_NOPTS_VALUE) {
+      const int64_t time = av_rescale_q(packet->pts, timeBase, AV_TIME_BASE_Q);
+      if (begin_ == AV_NOPTS_VALUE) begin_ = time;
+      left_ = begin_ + heardSpan - time;
+    }
+    if (enough_ == 1 && !begun_ && type_ == AVMEDIA_TYPE_VIDEO) {
       // Decoders hold a picture back until they know which others come before it. One is enough here.
       begun_ = true;
       Decode(packet);
@@ -54,7 +71,7 @@ class CTaster {
 
   bool Plays() {  // at the file's end
     if (IsSure()) return true;
-    if (type_ != AVMEDIA_TYPE_SUBTITLE) Taste(nullptr);
+    if (type_ != AVMEDIA_TYPE_SUBTITLE) Taste(nullptr, {});
     return good_ > 2 * bad_;
   }
 
@@ -63,9 +80,18 @@ class CTaster {
     int result = avcodec_send_packet(decoder_.get(), packet);
     while (result >= 0) {
       result = avcodec_receive_frame(decoder_.get(), frame_.get());
-      if (result >= 0) ++good_;
+      if (result < 0) break;
+      ++good_;
+      if (type_ == AVMEDIA_TYPE_AUDIO) Hear();
     }
     if (result != AVERROR(EAGAIN) && result != AVERROR_EOF) ++bad_;
+  }
+
+  void Hear() {
+    const int64_t length = av_rescale(frame_->nb_samples, AV_TIME_BASE, std::max(frame_->sample_rate, 1));
+    heard_ += std::clamp<int64_t>(left_, 0, length);
+    left_ -= length;
+    longest_ = std::max(longest_, length);
   }
 
   void TasteSubtitle(AVPacket* packet) {
@@ -83,7 +109,23 @@ class CTaster {
   AVOwned<AVFrame> frame_ = Take(av_frame_alloc());
   int good_ = 0, bad_ = 0;
   bool begun_ = false;
+  // In µs. left_: of the first seconds, behind the packet's start.
+  const int64_t sound_;
+  int64_t begin_ = AV_NOPTS_VALUE, left_ = heardSpan, heard_ = 0, longest_ = 0;
 };
+
+// Of each stream, in their order. None where one got no packets: not every file lists those.
+std::vector<int64_t> SoundsOf(const AVFormatContext& written, const std::vector<SWrittenSpan>& spans) {
+  std::vector<int64_t> sounds;
+  for (size_t i = 0; i < spans.size(); ++i) {
+    if (written.streams[i]->codecpar->codec_type != AVMEDIA_TYPE_AUDIO) continue;
+    if (spans[i].IsEmpty()) return {};
+    CTaster taster(written.streams[i], 1);
+    for (const auto& packet : spans[i].opening) taster.Taste(packet.get(), AV_TIME_BASE_Q);
+    sounds.push_back(taster.GetHeard());
+  }
+  return sounds;
+}
 
 // Their headers tell all that is asked here, and where each packet ends. Large pictures take a while to
 // decode.
@@ -192,6 +234,13 @@ void CheckReadBy(const AVInputFormat* reader, const std::string& path, const AVF
   if (!file) return;
   const int enough = TellsAll(file->iformat) ? 1 : 5;
   std::vector<CTaster> tasters;  // of the file's streams, some of which only show on the way
+  std::vector<int64_t> sounds = SoundsOf(written, spans);
+  const auto addTaster = [&] {
+    const AVStream* stream = file->streams[tasters.size()];
+    const bool isSound = stream->codecpar->codec_type == AVMEDIA_TYPE_AUDIO && !sounds.empty();
+    tasters.emplace_back(stream, enough, isSound ? sounds.front() : 0);
+    if (isSound) sounds.erase(sounds.begin());
+  };
   const auto findMissing = [&](bool (CTaster::*plays)()) -> const AVStream* {
     std::map<AVMediaType, int> found;
     for (CTaster& taster : tasters) found[taster.GetType()] += (taster.*plays)();
@@ -203,8 +252,8 @@ void CheckReadBy(const AVInputFormat* reader, const std::string& path, const AVF
   const AVOwned<AVPacket> packet = Take(av_packet_alloc());
   while (findMissing(&CTaster::IsSure) && av_read_frame(file.get(), packet.get()) >= 0) {
     const auto index = static_cast<size_t>(packet->stream_index);
-    while (tasters.size() <= index) tasters.emplace_back(file->streams[tasters.size()], enough);
-    tasters[index].Taste(packet.get());
+    while (tasters.size() <= index) addTaster();
+    tasters[index].Taste(packet.get(), file->streams[index]->time_base);
     if (tasters[index].IsSure()) file->streams[index]->discard = AVDISCARD_ALL;
     av_packet_unref(packet.get());
   }
@@ -212,6 +261,8 @@ void CheckReadBy(const AVInputFormat* reader, const std::string& path, const AVF
   if (const AVStream* missing = findMissing(&CTaster::Plays))
     Throw(e_NotOffered, kind + " can't hold this " + avcodec_get_name(missing->codecpar->codec_id) +
                             ": it can't be played from there");
+  if (std::ranges::any_of(tasters, &CTaster::LacksSound))
+    Throw(e_NotOffered, kind + " can't hold this sound: some of it is lost there");
   CheckSpeakers(written, spans, tasters);
   if (TurnsOf(*file) != TurnsOf(written))
     Throw(e_NotOffered, kind + " can't tell that its pictures are turned");
@@ -226,6 +277,13 @@ void SWrittenSpan::Add(const AVPacket* packet, AVRational timeBase) {
   last = std::max(last, time);
   end = std::max(end, time + av_rescale_q(packet->duration, timeBase, AV_TIME_BASE_Q));
   ++packets;
+}
+
+void SWrittenSpan::Remember(const AVPacket* sound, AVRational timeBase) {
+  const int64_t time = av_rescale_q(sound->pts, timeBase, AV_TIME_BASE_Q);
+  if (sound->size == 0 || (!opening.empty() && time - opening.front()->pts >= heardSpan)) return;
+  opening.push_back(Take(av_packet_clone(sound)));
+  av_packet_rescale_ts(opening.back().get(), timeBase, AV_TIME_BASE_Q);
 }
 
 void CheckPlayable(const std::string& path, const AVFormatContext& written,

@@ -109,8 +109,9 @@ void CVideoTrack::Write(IRawVideoFrame* frame, double ms) {
   queue_->Put(frame, place);
 }
 
-void CVideoTrack::End() {
-  end_ = std::max(lastPlace_ + 1, static_cast<long long>(std::floor(endMs_ * rate_ / 1000 + 0.45)));
+void CVideoTrack::End(double latestMs) {
+  const double end = std::min(endMs_, latestMs);
+  end_ = std::max(lastPlace_ + 1, static_cast<long long>(std::floor(end * rate_ / 1000 + 0.45)));
   queue_->End();
   if (thread_.joinable()) thread_.join();
   Rethrow();

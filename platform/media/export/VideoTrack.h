@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <cmath>
 #include <exception>
 #include <optional>
 #include <set>
@@ -28,7 +29,7 @@ class CVideoTrack {
 
   void Write(IRawVideoFrame* frame, double ms);  // in the output's time; throws also what failed meanwhile
   double GetEnd() const { return endMs_; }       // of what was written, ms
-  void End();                                    // returns when all is encoded
+  void End(double latestMs = HUGE_VAL);  // the last picture stands no longer; returns when all is encoded
 
  private:
   void EncodeAll();

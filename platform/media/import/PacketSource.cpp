@@ -111,15 +111,16 @@ class CPacketSource final : public IAVCompressedSource {
     explicit SStream(const StreamInfo* stream) : info(stream), cut(stream->type, 0, -1) {}
     void Restart(int ms) {
       cut = {info->type, ms, -1};
-      next = AV_NOPTS_VALUE;
+      next = sample = AV_NOPTS_VALUE;
       shift = 0;
     }
 
     const StreamInfo* info;
     CStreamCut cut;
     std::shared_ptr<const CStreamDescription> description;
-    int64_t next = AV_NOPTS_VALUE;  // when the next packet is expected to be decoded
-    int64_t shift = 0;              // what the file's clock leapt by
+    int64_t next = AV_NOPTS_VALUE;    // when the next packet is expected to be decoded
+    int64_t sample = AV_NOPTS_VALUE;  // of sound: with which the next one begins
+    int64_t shift = 0;                // what the file's clock leapt by
   };
 
   // Analysing decodes some pictures. Only QuickTime's kin tells without it when each packet is to be decoded.
@@ -151,6 +152,15 @@ class CPacketSource final : public IAVCompressedSource {
     int64_t decoded = FilmTime(packet_->dts, base, film_->origin - stream.shift);
     int64_t length = std::max<int64_t>(FilmTime(packet_->duration, base, 0), 0);
     if (length == 0 && info.rateNum > 0) length = av_rescale(ticksPerSecond, info.rateDen, info.rateNum);
+    if (info.type == stAudio) {
+      const int samples = av_get_audio_frame_duration2((*input_)->streams[info.id]->codecpar, packet_->size);
+      if (length == 0) length = av_rescale(samples, ticksPerSecond, info.sampleRate);
+      // Where a file counts in whole ms, its packets still follow each other to the sample.
+      if (shown != AV_NOPTS_VALUE && shown == decoded)
+        shown = decoded = FilmTime(
+            av_rescale_delta(base, packet_->pts, {1, info.sampleRate}, samples, &stream.sample, ticks), ticks,
+            film_->origin - stream.shift);
+    }
 
     if (decoded == AV_NOPTS_VALUE && (info.type == stVideo || shown == AV_NOPTS_VALUE)) decoded = stream.next;
     if (decoded == AV_NOPTS_VALUE)

@@ -135,7 +135,7 @@ Measured MeasureTail(CInput& input, const FilmInfo& film, double told) {
 // Of a film whose header promises more than its streams hold: is the file too short, or the header wrong?
 bool IsCutOff(CInput& input, const Measured& measured, double told) {
   if (std::ranges::max(measured.ends) + missing >= told) return false;
-  if (av_match_name("avi", input->iformat->name)) return false;  // tells wrong lengths, but true sizes
+  if (TellsSize(input->iformat)) return false;
   if (!av_match_name("mov", input->iformat->name)) return true;
   // These list every packet, and those written in fragments claim any length.
   return measured.blank ||

@@ -11,22 +11,35 @@ namespace AVBased {
 
 namespace {
 
-constexpr uint32_t unknownSize = 0x7FFFF000;  // and more: written to a pipe, where nobody knew it yet
+// And more: written to a pipe, where nobody knew it yet. Some round 0x7FFFF000 down to whole samples.
+constexpr int64_t unknownSize = 0x7FFF0000, unknownInAIFF = 0x7F000000;
 
 // Only the chunk with the media counts: cameras write wrong sizes around it.
 int64_t EndOfRiff(AVIOContext* file, int64_t size) {
-  int64_t at = 0;
+  int64_t at = 0, large = 0;  // what 32 bits don't hold
+  bool aiff = false;
   for (int chunks = 0; chunks < 1000 && at + 12 <= size; ++chunks) {
     avio_seek(file, at, SEEK_SET);
-    const uint32_t id = avio_rl32(file), length = avio_rl32(file), kind = avio_rl32(file);
-    if (id == MKTAG('R', 'I', 'F', 'F')) {
+    const uint32_t id = avio_rl32(file);
+    aiff = aiff || id == MKTAG('F', 'O', 'R', 'M');
+    int64_t length = aiff ? avio_rb32(file) : avio_rl32(file);
+    const uint32_t kind = avio_rl32(file);
+    if (id == MKTAG('R', 'I', 'F', 'F') || id == MKTAG('R', 'F', '6', '4') ||
+        id == MKTAG('F', 'O', 'R', 'M')) {
       at += 12;
       continue;
     }
-    if (length == 0 || length >= unknownSize) return 0;
-    const bool media = id == MKTAG('d', 'a', 't', 'a') ||
+    if (id == MKTAG('d', 's', '6', '4')) {
+      avio_seek(file, at + 16, SEEK_SET);
+      large = static_cast<int64_t>(avio_rl64(file));
+    }
+    if (length == UINT32_MAX && large > 0 && large < INT64_MAX / 2)
+      length = large;
+    else if (length == 0 || length >= (aiff ? unknownInAIFF : unknownSize))
+      return 0;
+    const bool media = id == MKTAG('d', 'a', 't', 'a') || id == MKTAG('S', 'S', 'N', 'D') ||
                        (id == MKTAG('L', 'I', 'S', 'T') && kind == MKTAG('m', 'o', 'v', 'i'));
-    at += 8 + int64_t{length} + length % 2;
+    at += 8 + length + length % 2;
     if (at > size) return media ? at : 0;
   }
   return 0;
@@ -53,10 +66,12 @@ int64_t EndOfASF(AVIOContext* file, double length) {
 
 }  // namespace
 
+bool TellsSize(const AVInputFormat* format) { return av_match_name(format->name, "avi,wav,aiff,asf"); }
+
 bool IsShorterThanTold(CInput& input, double length) {
   const int64_t size = avio_size(input->pb);
   int64_t end = 0;
-  if (av_match_name(input->iformat->name, "avi,wav")) end = EndOfRiff(input->pb, size);
+  if (av_match_name(input->iformat->name, "avi,wav,aiff")) end = EndOfRiff(input->pb, size);
   if (av_match_name(input->iformat->name, "asf")) end = EndOfASF(input->pb, length);
   return length * static_cast<double>(end - size) > missingMs / 1000. * static_cast<double>(size);
 }

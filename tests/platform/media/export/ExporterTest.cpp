@@ -210,6 +210,22 @@ TEST_F(Exporter, KeepsSoundAndPictureTogetherOverGapsAndOverlaps) {
   EXPECT_NEAR(clickTime, flashTime, 0.025);
 }
 
+TEST_F(Exporter, AFileOfLimitedSizeEndsBeforePicturesThatComeLongAfterTheOthers) {
+  Owned<IExporter> exporter = Open("PAL", Path());
+  ASSERT_TRUE(exporter);
+  IEncodingMuxer* muxer = exporter->GetEncodingMuxer();
+  muxer->SetLargestSize(1 << 30);
+  ASSERT_TRUE(muxer->BeginWriting());
+  for (int ms = 0; ms < 1000; ms += 40) ASSERT_TRUE(WriteVideo(exporter.get(), ms, 40));
+  for (int ms = 0; ms < 9000; ms += 1000) ASSERT_TRUE(WriteAudio(exporter.get(), ms, 44100));
+  EXPECT_EQ(muxer->GetFullFrom(), -1);
+  ASSERT_TRUE(WriteVideo(exporter.get(), 9500, 40));
+  EXPECT_EQ(muxer->GetFullFrom(), 9500);
+  ASSERT_TRUE(Finish(exporter.get())) << GetKavroException()->GetExceptionMsg();
+  EXPECT_EQ(GroupBorders().back(), 25);
+  EXPECT_NEAR(std::stod(Probe("-select_streams a -show_entries stream=duration")), 9.5, 0.07);
+}
+
 TEST_F(Exporter, ShowsTheLowerFieldFirstWhereTheFilmDoes) {
   for (const bool lowerFirst : {false, true}) {
     Owned<IExporter> exporter = Open("PAL", Path());

@@ -206,7 +206,13 @@ TEST(FFImporter, WhatIsWholeIsSoWhateverItsHeaderTells) {
   const std::string song = MakeClip("whole.wav", "-f lavfi -i sine=d=8"),
                     film = MakeClip("camera-8.avi", "-f lavfi -i testsrc2=s=160x120:r=25:d=8 -c:v mjpeg");
   EXPECT_TRUE(isIncomplete(Copy(song, "cut.wav", std::filesystem::file_size(song) / 2)));
-  for (const uint32_t size : {0u, 0xFFFFFFFFu}) EXPECT_FALSE(isIncomplete(change(song, "data", 4, size)));
+  for (const uint32_t size : {0u, 0x7FFFEFFCu, 0xFFFFFFFFu})
+    EXPECT_FALSE(isIncomplete(change(song, "data", 4, size)));
+  const std::string studio = MakeClip("whole.aiff", "-f lavfi -i sine=d=8");
+  EXPECT_FALSE(isIncomplete(change(studio, "COMM", 10, 0x7F)));  // the largest byte comes first
+  const std::string windows = MakeClip("camera-8.wmv", "-f lavfi -i testsrc2=s=160x120:r=25:d=8");
+  constexpr uint32_t twentySeconds = 200'000'000;
+  EXPECT_FALSE(isIncomplete(change(windows, "\xA1\xDC\xAB\x8C\x47\xA9\xCF\x11\x8E\xE4", 64, twentySeconds)));
   constexpr int frames = 40;  // of the stream's header
   for (const uint32_t count : {0u, 100'000u}) EXPECT_FALSE(isIncomplete(change(film, "strh", frames, count)));
 }
