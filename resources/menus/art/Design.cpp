@@ -195,10 +195,8 @@ void CDesign::Text(const XmlElement& e, const XmlElement& owner) {
       isLabel ? LabelOf(static_cast<e_ButtonFunction>(owner.Int("function", 0, 0, 10))) : e.Text(wording);
   if (!isLabel) Write("text", text);
   const TextPlace place = Measure(text, font);
-  const int left = e.attributes.hasAttribute(QLatin1String("middle"))
-                       ? e.Int("middle", 0, 0, 720) - place.size.width() / 2
-                       : e.Int("left", 0, 0, 720) - 4;
-  Place(owner, QRect(QPoint(left, e.Int("base", 0, 0, 540) - place.baseline), place.size));
+  const QPoint corner(e.Int("left", 0, 0, 720) - 4, e.Int("base", 0, 0, 540) - place.baseline);
+  Place(owner, QRect(corner, place.size));
 }
 
 QString CDesign::Copied(const QString& name) {

@@ -12,7 +12,7 @@
 // stands for the first and the following title and chapter pages. And it says
 //   at="left,top,width,height"   the place, once for each copy of the element; in page pixels
 //   frame="12"                   with at, on thumbnails: at is the window, the frame reaches 12 further
-//   left or middle, and base     where a text begins or has its middle, and its base line
+//   left and base                where a text begins, and its base line
 //   fade="10,40"                 comes in from frame 10 to 40 of the intro, without it at once
 //   later="8"                    with fade: each further copy comes 8 frames later
 //   ….svg                        a picture to be drawn at the element's size
