@@ -55,7 +55,7 @@ void VRZMenuEditWidget::TakeAlong(const CRZMenuVisibleElem* moved) {
     if (!moved->LiesOn(*plate)) continue;
     plate->SetElemPos(plate->GetElemPos() + moved->GetElemPos() - moved->PlaceOn(*plate).topLeft());
     for (Elem* other : m_page->GetVisibleElems(bound))
-      if (other != moved && other->LiesOn(*plate)) other->SetElemRect(other->PlaceOn(*plate));
+      if (other != plate && other->LiesOn(*plate)) other->SetElemRect(other->PlaceOn(*plate));
     carried = true;
   }
   if (!carried) return;

@@ -68,10 +68,11 @@ std::string ButtonElement(int number, const ButtonPlace& button, const ButtonLin
     y = std::clamp(y, 0, standard.height);
     return (letterbox ? standard.height / 8 + y * 3 / 4 : y) / 2 * 2;
   };
-  const int left = std::clamp(button.left, 0, DiscStandard::width - 2);
-  const int right = std::clamp(button.right, left + 2, DiscStandard::width);
-  const int top = std::min(line(button.top), standard.height - 2);
-  const int bottom = std::max(line(button.bottom), top + 2);
+  // Its last column and its last pair of lines belong to it, and must be on the screen.
+  const int left = std::clamp(button.left, 0, DiscStandard::width - 3);
+  const int right = std::clamp(button.right, left + 2, DiscStandard::width - 1);
+  const int top = std::min(line(button.top), standard.height - 4);
+  const int bottom = std::clamp(line(button.bottom), top + 2, standard.height - 2);
   const auto value = [](const char* name, int whole) {
     return std::string(" ") + name + "=\"" + std::to_string(whole) + "\"";
   };

@@ -1,8 +1,10 @@
 #include "MenuEditWidget/items/VRZMenuPicItem.h"
 
 #include <QCursor>
+#include <QGraphicsScene>
 #include <QGraphicsSceneMouseEvent>
 #include <QPainter>
+#include <algorithm>
 
 #include "Components/ScreenPicture.h"
 
@@ -106,7 +108,18 @@ void VRZMenuPicItem::hoverMoveEvent(QGraphicsSceneHoverEvent* event) {
   QGraphicsObject::hoverMoveEvent(event);
 }
 
+// The handles are there to be seen, also where another item lies over them.
+bool VRZMenuPicItem::IsOnHandleOfSelected(const QPointF& inScene) const {
+  return std::ranges::any_of(scene()->selectedItems(), [&](const QGraphicsItem* one) {
+    const auto* selected = dynamic_cast<const VRZMenuPicItem*>(one);
+    if (!selected || selected == this) return false;
+    const QPointF point = selected->mapFromScene(inScene);
+    return selected->contains(point) && selected->GripAt(point) != e_Whole;
+  });
+}
+
 void VRZMenuPicItem::mousePressEvent(QGraphicsSceneMouseEvent* event) {
+  if (IsOnHandleOfSelected(event->scenePos())) return event->ignore();
   m_pressed = {GripAt(event->pos()), event->scenePos(), pos(), m_rect};
   ShowCursor(m_pressed.grip);
   QGraphicsObject::mousePressEvent(event);

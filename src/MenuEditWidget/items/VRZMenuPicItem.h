@@ -61,6 +61,7 @@ class VRZMenuPicItem final : public QGraphicsObject {
   enum Grip { e_TopLeft, e_TopRight, e_BottomLeft, e_BottomRight, e_Whole };
 
   Grip GripAt(const QPointF& point) const;
+  bool IsOnHandleOfSelected(const QPointF& inScene) const;  // of another item, which then gets the press
   void ShowCursor(Grip grip);
 
   CRZMenuVisibleElem* m_elem = nullptr;

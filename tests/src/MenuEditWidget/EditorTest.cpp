@@ -244,6 +244,21 @@ TEST(MenuEditor, MovesAndEnlargesABoardAndAllThatLiesOnItAsOne) {
   user.menus.SetEnableInstructionMenu(true);
   all = {labels[0], labels[1], main->GetVisibleElems(Elem::e_TextButton).at(2)};
   expectInPlace(zoom);
+
+  user.Drag(user.Edge(static_cast<const CRZMenuTextButton*>(labels[0])->GetTextItem()), {-130, 0});
+  EXPECT_LT(labels[0]->GetElemPos().x(), 0);
+  EXPECT_EQ(labels[0]->GetElemPos().x(), labels[1]->GetElemPos().x()) << "one column, over the edge too";
+}
+
+TEST(MenuEditor, PullsTheCornerThatIsSeenWhereTwoPlatesTouch) {
+  MenuUser user("template kite-day; film");
+  const auto plates = user.menus.GetMainMenu()->GetVisibleElems(Elem::e_DecorationPic);
+  const QRect upper = plates.at(0)->GetElemRect(), lower = plates.at(1)->GetElemRect();
+  const QPointF corner = QRectF(upper).bottomRight();
+  user.Click(corner - QPoint(12, 20));
+  user.Drag(corner + QPoint(0, 2), {40, 8});
+  EXPECT_NEAR(plates[0]->GetWidth(), upper.width() + 40, 2);
+  EXPECT_EQ(plates[1]->GetElemRect(), lower);
 }
 
 TEST(MenuEditor, GivesARemarkTheWidthOfItsPanel) {

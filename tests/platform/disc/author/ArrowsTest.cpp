@@ -137,6 +137,8 @@ TEST_P(Arrows, LeadToEveryButtonHoweverTheyLie) {
       sector = screen.sector;
       ASSERT_EQ(screen.buttons.size(), count);
       EXPECT_FALSE(TouchesANeighbour(screen));
+      for (const MenuScreen::Button& button : screen.buttons)
+        EXPECT_TRUE(screen.picture.rect().contains(button.place));
       for (size_t button = 1; button <= count; ++button)
         EXPECT_EQ(ReachedFrom(static_cast<int>(button), screen).size(), count) << "from " << button;
       std::istringstream arrows(layout.arrows);
