@@ -137,6 +137,18 @@ class Window : public testing::Test {
     EXPECT_EQ(event.dropAction(), Qt::CopyAction);
   }
 
+  void EndsWhileItAsks(void (*end)()) {
+    Import({Film("a.mp4")}, 1);
+    QTimer::singleShot(0, &window, &QWidget::close);
+    bool asks = false;
+    QTimer::singleShot(100, [&] {
+      asks = QApplication::activeModalWidget();
+      end();
+    });
+    EXPECT_EQ(QApplication::exec(), 0);
+    EXPECT_TRUE(asks);
+  }
+
   IProductPlatform* const platform = CreateProductPlatform();
   RZMainWindow window{platform};
   VRZSourceDataWidget* const panel = window.findChild<VRZSourceDataWidget*>();
@@ -198,18 +210,12 @@ TEST_F(Window, ClosesWithoutAQuestionOnlyWhileNothingIsLost) {
   EXPECT_THAT(user.said, testing::IsEmpty());
 }
 
-// The desktop's session ends, and nobody is there to answer.
+// Nobody is there to answer.
 TEST_F(Window, ASignalEndsTheProgramEvenWhileItAsks) {
-  Import({Film("a.mp4")}, 1);
-  QTimer::singleShot(0, &window, &QWidget::close);
-  bool asks = false;
-  QTimer::singleShot(100, [&] {
-    asks = QApplication::activeModalWidget();
-    ::raise(SIGTERM);
-  });
-  EXPECT_EQ(QApplication::exec(), 0);
-  EXPECT_TRUE(asks);
+  EndsWhileItAsks([] { ::raise(SIGTERM); });
 }
+
+TEST_F(Window, TheSessionsEndIsTheProgramsEvenWhileItAsks) { EndsWhileItAsks(&QCoreApplication::quit); }
 
 TEST_F(Window, NeverSelectsTitlesTogetherWithFilms) {
   Import({Film("a.mp4"), Film("b.mp4")}, 2);
