@@ -3,8 +3,8 @@
 #include <fcntl.h>
 #include <unistd.h>
 
-#include <QGuiApplication>
-#include <QSessionManager>
+#include <QCoreApplication>
+#include <QEvent>
 #include <QSocketNotifier>
 #include <cerrno>
 #include <csignal>
@@ -30,8 +30,8 @@ void CProductConfig::RegisterCallBack(IConfigCallBack* callback) {
 void CProductConfig::Watch() {
   watching_ = true;
   if (signalPipe[0] < 0 && ::pipe2(signalPipe, O_CLOEXEC | O_NONBLOCK) != 0) return;
-  auto* notifier = new QSocketNotifier(signalPipe[0], QSocketNotifier::Read, &context_);
-  QObject::connect(notifier, &QSocketNotifier::activated, &context_, [this] {
+  auto* notifier = new QSocketNotifier(signalPipe[0], QSocketNotifier::Read, this);
+  QObject::connect(notifier, &QSocketNotifier::activated, this, [this] {
     char received[16];
     if (::read(signalPipe[0], received, sizeof received) > 0) Quit();
   });
@@ -42,8 +42,14 @@ void CProductConfig::Watch() {
     action.sa_flags = SA_RESTART;
     ::sigaction(number, &action, nullptr);
   }
-  if (auto* app = qobject_cast<QGuiApplication*>(QCoreApplication::instance()))
-    QObject::connect(app, &QGuiApplication::commitDataRequest, &context_, [this] { Quit(); });
+  QCoreApplication::instance()->installEventFilter(this);
+}
+
+// The end of the desktop's session comes as this event. What comes before it, the wish that everybody saves,
+// may be called off by anybody, and is also sent to sessions that go on.
+bool CProductConfig::eventFilter(QObject*, QEvent* event) {
+  if (event->type() == QEvent::Quit && event->spontaneous()) Quit();
+  return false;
 }
 
 void CProductConfig::Quit() {

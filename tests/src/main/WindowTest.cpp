@@ -140,6 +140,18 @@ class Window : public testing::Test {
     EXPECT_EQ(event.dropAction(), Qt::CopyAction);
   }
 
+  void EndsWhileItAsks(void (*end)()) {
+    Import({Film("a.mp4")}, 1);
+    QTimer::singleShot(0, &window, &QWidget::close);
+    bool asks = false;
+    QTimer::singleShot(100, [&] {
+      asks = QApplication::activeModalWidget();
+      end();
+    });
+    EXPECT_EQ(QApplication::exec(), 0);
+    EXPECT_TRUE(asks);
+  }
+
   IProductPlatform* const platform = CreateProductPlatform();
   RZMainWindow window{platform};
   VRZSourceDataWidget* const panel = window.findChild<VRZSourceDataWidget*>();
@@ -201,18 +213,12 @@ TEST_F(Window, ClosesWithoutAQuestionOnlyWhileNothingIsLost) {
   EXPECT_THAT(user.said, testing::IsEmpty());
 }
 
-// The desktop's session ends, and nobody is there to answer.
+// Nobody is there to answer.
 TEST_F(Window, ASignalEndsTheProgramEvenWhileItAsks) {
-  Import({Film("a.mp4")}, 1);
-  QTimer::singleShot(0, &window, &QWidget::close);
-  bool asks = false;
-  QTimer::singleShot(100, [&] {
-    asks = QApplication::activeModalWidget();
-    ::raise(SIGTERM);
-  });
-  EXPECT_EQ(QApplication::exec(), 0);
-  EXPECT_TRUE(asks);
+  EndsWhileItAsks([] { ::raise(SIGTERM); });
 }
+
+TEST_F(Window, TheSessionsEndIsTheProgramsEvenWhileItAsks) { EndsWhileItAsks(&QCoreApplication::quit); }
 
 TEST_F(Window, NeverSelectsTitlesTogetherWithFilms) {
   Import({Film("a.mp4"), Film("b.mp4")}, 2);
@@ -332,6 +338,12 @@ TEST_F(Window, ANewTitleAsksForItsFilmsAndGetsThoseThatFollow) {
   EXPECT_THAT(Rows(), ElementsAre("Title1", "Title2*", "  a", "  b"));
 }
 
+TEST_F(Window, ANewTitleIsInSightHoweverManyThereAre) {
+  for (int i = 0; i < 20; ++i) emit panel->signal_AddTitle(false);
+  const QRect last = tree->visualItemRect(tree->AllRows().back());
+  EXPECT_TRUE(tree->viewport()->rect().contains(last.center()));
+}
+
 TEST_F(Window, EachEntryOfTheRowsMenuDoesWhatItSays) {
   Import({Film("a.mp4"), HourOfFilm()}, 2);
   struct Case {
@@ -378,7 +390,7 @@ TEST_F(Window, TheRowsMenuEndsWithItsRow) {
 TEST_F(Window, TheScrollBarOfTheListIsThereOnlyWhileThePointerIsNear) {
   updateSkin();
   const auto bare = qScopeGuard([] { qApp->setStyleSheet({}); });
-  for (int i = 0; i < 20; ++i) emit panel->signal_AddTitle(false);
+  for (int i = 0; i < 20; ++i) {emit panel->signal_AddTitle(false); if (qgetenv("EV").size()) QTest::qWait(20);} auto pr=[&]{const auto r=tree->visualItemRect(tree->AllRows().back()); printf("%d %d of %d, sb %d/%d\n", r.top(), r.bottom(), tree->viewport()->height(), tree->verticalScrollBar()->value(), tree->verticalScrollBar()->maximum());}; pr(); QTest::qWait(300); pr();
   WaitForRows(21);
   const auto* bar = tree->findChild<VFloatingScrollBar*>();
   window.move(-100, 0);  // all of the list is on the screen
