@@ -14,10 +14,14 @@ class CListKeyFilter final : public QObject {
  private:
   bool eventFilter(QObject* watched, QEvent* event) override {
     if (!watched->isWindowType()) return false;
-    const bool open = QApplication::activePopupWidget();
-    if (event->type() == QEvent::ShortcutOverride) m_wasOpen = open;
-    return event->type() == QEvent::KeyPress && std::exchange(m_wasOpen, false) && !open;
+    if (event->type() == QEvent::KeyPress) return std::exchange(m_closedList, false);
+    if (event->type() != QEvent::ShortcutOverride) return false;
+    m_closedList = false;
+    if (!QApplication::activePopupWidget()) return false;
+    watched->event(event);  // The choice may open a dialog, which gets keys of its own before this returns.
+    m_closedList = !QApplication::activePopupWidget();
+    return true;
   }
 
-  bool m_wasOpen = false;
+  bool m_closedList = false;
 };

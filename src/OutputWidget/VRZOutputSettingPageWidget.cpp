@@ -12,6 +12,7 @@
 #include "ProjectMgr/CRZOutputMgr.h"
 #include "QtBased/DevUtils/Formatting.h"
 #include "QtBased/DevUtils/Paths.h"
+#include "QtBased/widgets/CWheelFilter.h"
 #include "QtBased/windows/MessageBoxes.h"
 #include "ui_VRZOutputSettingPageWidget.h"
 
@@ -28,10 +29,7 @@ VRZOutputSettingPageWidget::VRZOutputSettingPageWidget(QWidget* parent)
   m_estimate = new CDiscEstimate(
       {m_ui->cbxOutputQuality, m_ui->lblOutputSize, m_ui->frameEstimate, m_ui->btnD5, m_ui->btnD9}, 14, this);
   SetUpDiscLabel(m_ui->edtDiscLabel, m_ui->btnDVDLableTip);
-  for (QWidget* list : {m_ui->cbxBurner, m_ui->cbxOutputQuality}) {
-    list->setFocusPolicy(Qt::StrongFocus);
-    list->installEventFilter(this);
-  }
+  new CWheelFilter(m_ui->scrSettings, {m_ui->cbxBurner, m_ui->cbxOutputQuality});
 }
 
 VRZOutputSettingPageWidget::~VRZOutputSettingPageWidget() = default;
@@ -83,14 +81,6 @@ void VRZOutputSettingPageWidget::showEvent(QShowEvent* event) {
   // In a low window the settings scroll, but never sideways.
   m_ui->scrSettings->setMinimumWidth(m_ui->frmSettingBG->minimumSizeHint().width() +
                                      m_ui->scrSettings->verticalScrollBar()->sizeHint().width());
-}
-
-// In a low window the wheel scrolls the page, and must not choose another drive on its way.
-bool VRZOutputSettingPageWidget::eventFilter(QObject* watched, QEvent* event) {
-  if (event->type() != QEvent::Wheel || m_ui->scrSettings->verticalScrollBar()->maximum() == 0)
-    return QWidget::eventFilter(watched, event);
-  event->ignore();
-  return true;
 }
 
 // ---- Where to

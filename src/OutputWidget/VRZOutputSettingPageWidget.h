@@ -48,7 +48,6 @@ class VRZOutputSettingPageWidget final : public QWidget {
  protected:
   bool event(QEvent* event) override;
   void showEvent(QShowEvent* event) override;
-  bool eventFilter(QObject* watched, QEvent* event) override;
 
  private slots:
   void on_btnBrowse_clicked();

@@ -160,6 +160,15 @@ TEST(CListKeyFilter, TheKeyThatClosesAListLeavesTheWindowOpen) {
     EXPECT_FALSE(dialog.isVisible()) << "the next one is the window's";
     dialog.show();
   }
+
+  QObject::connect(&list, &QComboBox::activated, [] {
+    QDialog asks;
+    QTimer::singleShot(0, [&] { QTest::keyClick(asks.windowHandle(), Qt::Key_Escape); });
+    asks.exec();
+  });
+  list.showPopup();
+  QTest::keyClick(dialog.windowHandle(), Qt::Key_Return);
+  EXPECT_TRUE(dialog.isVisible()) << "nor is one whose choice was asked about in between";
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include <QKeyEvent>
 
+#include "QtBased/widgets/CWheelFilter.h"
 #include "QtBased/widgets/Form.h"
 #include "ui_VRZSlideShowEditDlg.h"
 
@@ -17,6 +18,9 @@ VRZSlideShowEditDlg::VRZSlideShowEditDlg(AVBased::IAVManager* manager, QWidget* 
       m_playback(*m_ui, manager) {
   AnswerWith(m_ui->btnBox);
   m_ui->tbEdit->setCurrentIndex(0);
+  new CWheelFilter(m_ui->scrSettings,
+                   {m_ui->sldPlayer, m_ui->sbDuration, m_ui->cbxEffect, m_ui->sbTrDuration, m_ui->cbxFont,
+                    m_ui->cbxSize, m_ui->cbxColor, m_ui->sldVolume, m_ui->trimBar});
   connect(&m_list, &CSlideList::signal_PictureChosen, this, [this](CRZPicItem* picture) {
     m_timing.Show(GetPicGroupItem(), picture);
     m_look.Show(GetPicGroupItem(), picture);

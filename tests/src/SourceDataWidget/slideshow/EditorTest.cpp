@@ -4,6 +4,8 @@
 #include <QGraphicsItem>
 #include <QLineEdit>
 #include <QListWidget>
+#include <QScrollArea>
+#include <QScrollBar>
 #include <QSpinBox>
 #include <QTabWidget>
 #include <QTest>
@@ -12,6 +14,7 @@
 #include "Preview/VRZFramePlayer.h"
 #include "SourceDataWidget/slideshow/VRZPicEditWidget.h"
 #include "SourceDataWidget/slideshow/VRZSlideShowEditDlg.h"
+#include "Wheel.h"
 #include "src/OutputWidget/User.h"
 #include "src/Preview/dvd/DiscProject.h"
 #include "src/Project.h"
@@ -274,6 +277,21 @@ TEST_F(SlideshowEditor, TakesMusicThatIsBrowsedFor) {
   ASSERT_TRUE(music);
   EXPECT_EQ(music->GetMusicFile().toStdString(), Music());
   EXPECT_EQ(music->GetDuration(), 20);
+}
+
+TEST_F(SlideshowEditor, ScrollsWithoutChangingASetting) {
+  OpenWithMusic("0 12 1");
+  const auto* bar = Find<QScrollArea>("scrSettings")->verticalScrollBar();
+  for (const bool low : {true, false}) {
+    editor.resize(editor.width(), low ? 0 : 2000);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return (bar->maximum() > 0) == low; }));
+    for (const char* name : {"sldVolume", "sbDuration", "cbxEffect"}) {
+      auto* control = Find<QWidget>(name);
+      const QVariant before = control->metaObject()->userProperty().read(control);
+      TurnWheel(control, -120);
+      EXPECT_EQ(control->metaObject()->userProperty().read(control) == before, low) << name;
+    }
+  }
 }
 
 TEST_F(SlideshowEditor, TellsTheMusicsVolumeWhileItIsDragged) {
