@@ -5,6 +5,7 @@
 #include <QDataStream>
 #include <QFile>
 #include <QImageReader>
+#include <algorithm>
 
 #include "KavroBased/service/Exception.h"
 #include "pictures/EndOfPicture.h"
@@ -58,7 +59,9 @@ struct Reader : QImageReader {
 
  private:
   void GoToLargerPage() {
-    const int pages = imageCount();  // the first question, or Qt doesn't find them
+    constexpr int near = 16;  // the way to a page leads through all before it
+    // The first question, or Qt doesn't find them.
+    const int pages = std::min(imageCount(), near);
     const int copy = size().width();
     for (int page = 1; page < pages && jumpToImage(page); ++page)
       if (size().width() > copy) return;
@@ -90,7 +93,8 @@ bool IsCutOff(const QString& path, const QByteArray& format, QSize size, const Q
   if (HasEndOfPicture(bytes, format)) return false;
   // Room that was made for the copy; and half a mark, which would become another one.
   while (format == "jpeg" && (bytes.endsWith('\0') || bytes.endsWith('\xFF'))) bytes.chop(1);
-  bytes.append(100'000, '\x55');
+  // Among them are the marks from which a JPEG may go on after a break.
+  for (int mark = 0xD0; mark <= 0xD7; ++mark) bytes.append(12'500, '\x55').append('\xFF').append(char(mark));
   QBuffer longer(&bytes);
   longer.open(QIODevice::ReadOnly);
   Reader reader(&longer);

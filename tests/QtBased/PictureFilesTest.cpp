@@ -102,6 +102,25 @@ TEST_F(PictureFiles, MayLeaveOutPixels) {
   }
 }
 
+// Cameras begin anew after some blocks, so that a fault costs no more than those.
+TEST_F(PictureFiles, AreRefusedWhenTheyBreakOffBetweenTwoOfTheirParts) {
+  QImage block(8, 8, QImage::Format_Grayscale8);
+  block.fill(200);
+  QBuffer buffer;
+  ASSERT_TRUE(buffer.open(QIODevice::WriteOnly) && block.save(&buffer, "jpg"));
+  QByteArray header = buffer.data().chopped(2);
+  const qsizetype scan = header.indexOf("\xFF\xDA"), data = scan + 2 + header[scan + 3];
+  const QByteArray part = header.mid(data);
+  header.truncate(data);
+  header[header.indexOf("\xFF\xC0") + 6] = 16;  // two blocks high
+  header.insert(scan, QByteArray("\xFF\xDD\0\4\0\1", 6));
+  const QImage whole = Read(header + part + "\xFF\xD0" + part + "\xFF\xD9");
+  EXPECT_EQ(whole.size(), QSize(8, 16));
+  EXPECT_EQ(qGray(whole.pixel(4, 12)), 200);
+  EXPECT_FALSE(Read(header + part + "\xFF\xD0" + part).isNull()) << "only its end mark is missing";
+  EXPECT_TRUE(Read(header + part).isNull());
+}
+
 TEST(EndOfPicture, StandsBehindItsOwnData) {
   QImage photo(60, 40, QImage::Format_RGB32);
   for (int y = 0; y < 40; ++y)
