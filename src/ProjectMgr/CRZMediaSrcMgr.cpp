@@ -1,5 +1,6 @@
 #include "ProjectMgr/CRZMediaSrcMgr.h"
 
+#include <QCollator>
 #include <QDir>
 #include <QDirIterator>
 #include <QTimer>
@@ -67,7 +68,7 @@ CRZTitleItem* CRZMediaSrcMgr::AsTitle(const IRZSourceItem* item) const {
 
 namespace {
 
-// The files, sorted; folders stand for what is in them.
+// The files as the file dialog sorts them, "Tape 2" before "Tape 10"; folders stand for what is in them.
 QStringList Files(const QStringList& paths) {
   QStringList files;
   for (const QString& path : paths) {
@@ -78,7 +79,10 @@ QStringList Files(const QStringList& paths) {
     QDirIterator found(path, QDir::Files, QDirIterator::Subdirectories);
     while (found.hasNext()) files.append(found.next());
   }
-  files.sort();
+  QCollator order;
+  order.setNumericMode(true);
+  order.setCaseSensitivity(Qt::CaseInsensitive);
+  std::stable_sort(files.begin(), files.end(), order);
   return files;
 }
 

@@ -13,6 +13,7 @@ using testing::HasSubstr;
 using testing::StartsWith;
 
 TEST(Import, TakesWhatCanBeReadInOrderAndNamesTheRest) {
+  QLocale::setDefault(QLocale::English);  // as on a desktop: without a language, "10" comes before "2"
   Project project;
   const QDir pile(project.folder.filePath("pile"));
   ASSERT_TRUE(pile.mkpath("photos/of the sea"));
@@ -62,7 +63,9 @@ TEST(Import, TakesWhatCanBeReadInOrderAndNamesTheRest) {
   EXPECT_TRUE(failures[3].startsWith("8 pipe.avi: "));
   EXPECT_EQ(project.Names(),
             (QStringList{"1 what?a=b", "2 50% #1 & \"two\" 'three'", "3 海边的一天", "4 song", "0"}));
-  EXPECT_EQ(project.Title()->GetPicGroupItem()->GetPicItemsCount(), 100);
+  const std::vector<CRZPicItem*> slides = project.Title()->GetPicGroupItem()->GetPicItems();
+  ASSERT_EQ(slides.size(), 100);
+  EXPECT_TRUE(slides[2]->GetSrcFileFullPath().endsWith("/2.png"));
   EXPECT_NEAR(project.Title()->GetDuration().ToSeconds(), 3 * 3 + 2 + 100 * 4, 0.2);
 
   // All of it plays.
