@@ -99,7 +99,10 @@ void VRZSourceDataWidget::refreshData() {
     // Taken out and put back, a row has lost its selection.
     for (const IRZSourceItem* item : items)
       if (Row* row = list->findViewItemBySourceItem(item)) row->setSelected(true);
-    if (list->selectedItems().isEmpty() && !changed.isEmpty()) changed.front()->setSelected(true);
+    if (list->selectedItems().isEmpty() && !changed.isEmpty()) {
+      changed.front()->setSelected(true);
+      list->scrollToItem(changed.front());  // a new title is below all others
+    }
     list->refreshData();
   }
   const QList<Row*> now = list->SelectedRows();

@@ -335,6 +335,12 @@ TEST_F(Window, ANewTitleAsksForItsFilmsAndGetsThoseThatFollow) {
   EXPECT_THAT(Rows(), ElementsAre("Title1", "Title2*", "  a", "  b"));
 }
 
+TEST_F(Window, ANewTitleIsInSightHoweverManyThereAre) {
+  for (int i = 0; i < 20; ++i) emit panel->signal_AddTitle(false);
+  const QRect last = tree->visualItemRect(tree->AllRows().back());
+  EXPECT_TRUE(tree->viewport()->rect().contains(last.center()));
+}
+
 TEST_F(Window, EachEntryOfTheRowsMenuDoesWhatItSays) {
   Import({Film("a.mp4"), HourOfFilm()}, 2);
   struct Case {
