@@ -48,8 +48,9 @@ void CProductConfig::Watch() {
 // The end of the desktop's session comes as this event. What comes before it, the wish that everybody saves,
 // may be called off by anybody, and is also sent to sessions that go on.
 bool CProductConfig::eventFilter(QObject*, QEvent* event) {
-  if (event->type() == QEvent::Quit && event->spontaneous()) Quit();
-  return false;
+  const bool ends = callback_ && event->type() == QEvent::Quit && event->spontaneous();
+  if (ends) Quit();
+  return ends;
 }
 
 void CProductConfig::Quit() {

@@ -83,10 +83,12 @@ void RZMainWindow::run() {
 
 void RZMainWindow::slot_RefreshBurnDevice() { m_services->burners->RescanDevices(); }
 
+// quit(), or the last window as it closes, would close every dialog first, and some of them ask.
 void RZMainWindow::QuitApp(IProductConfig::ProductQuitReason) {
   m_quits = true;
+  QApplication::setQuitOnLastWindowClosed(false);
   close();
-  QTimer::singleShot(10ms, qApp, &QCoreApplication::quit);
+  QTimer::singleShot(10ms, qApp, [] { QCoreApplication::exit(); });
 }
 
 bool RZMainWindow::LosesWork() {

@@ -220,6 +220,19 @@ TEST_F(Window, ASignalEndsTheProgramEvenWhileItAsks) {
 
 TEST_F(Window, TheSessionsEndIsTheProgramsEvenWhileItAsks) { EndsWhileItAsks(&QCoreApplication::quit); }
 
+TEST_F(Window, NoDialogAsksWhenTheProgramEnds) {
+  struct Job : QDialog {
+    using QDialog::QDialog;
+    void reject() override { asked = true; }
+    bool asked = false;
+  } job(&window);
+  job.setModal(true);
+  job.show();
+  QTimer::singleShot(0, [] { ::raise(SIGTERM); });
+  EXPECT_EQ(QApplication::exec(), 0);
+  EXPECT_FALSE(job.asked);
+}
+
 TEST_F(Window, NeverSelectsTitlesTogetherWithFilms) {
   Import({Film("a.mp4"), Film("b.mp4")}, 2);
   Select(0);
