@@ -97,7 +97,7 @@ bool VRZOutputSettingPageWidget::eventFilter(QObject* watched, QEvent* event) {
 
 void VRZOutputSettingPageWidget::on_btnBrowse_clicked() {
   const QString folder = QFileDialog::getExistingDirectory(this, tr("Select a DVD Floder", "选择 DVD 文件夹"),
-                                                           m_output->GetOutputPath());
+                                                           FolderOrHome(m_output->GetOutputPath()));
   if (folder.isEmpty()) return;
   m_output->SetOutputPath(folder);
   m_ui->edtOutputPath->setText(folder);
