@@ -48,6 +48,8 @@ QString CSysPathsEnumerater::EnumSystemPath(SystemPathEnumType kind) {
   return {};
 }
 
+QString FolderOrHome(const QString& folder) { return QFileInfo(folder).isDir() ? folder : QDir::homePath(); }
+
 namespace {
 
 // The first folder of a row, "name", "name-1", "name-2"…, that is ours alone. Instances tell each other by a

@@ -18,6 +18,9 @@ struct CSysPathsEnumerater {
   static QString EnumSystemPath(SystemPathEnumType kind);
 };
 
+// Where a file dialog begins: in that folder, or at home when it is gone, as a camera's card often is.
+QString FolderOrHome(const QString& folder);
+
 // The folder for this instance's temporary files, made when missing. No other running instance uses it, and
 // nobody but the user can open it; what an earlier run left there is ours to delete. Any thread.
 // Throws CBaseException when there is none to be had.

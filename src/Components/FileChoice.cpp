@@ -19,7 +19,7 @@ QString ChooseFile(QWidget* over, const QString& filter, const char* folderKey,
                    const QVariant& firstFolder = {}) {
   const QString file =
       QFileDialog::getOpenFileName(over, QCoreApplication::translate("FileChoice", "Open", "打开"),
-                                   Setting(folderKey, firstFolder), filter);
+                                   FolderOrHome(Setting(folderKey, firstFolder)), filter);
   if (!file.isEmpty())
     CAppVariableInfo::GetInstance()->SetInfoValue(folderKey, QFileInfo(file).absolutePath());
   return file;

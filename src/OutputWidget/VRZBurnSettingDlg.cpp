@@ -46,9 +46,7 @@ namespace {
 
 // A folder that is remembered from one time to the next.
 QString LastFolder(const char* key) {
-  return CAppVariableInfo::GetInstance()
-      ->GetInfoValue(key, CSysPathsEnumerater::EnumSystemPath(e_HomePath))
-      .toString();
+  return FolderOrHome(CAppVariableInfo::GetInstance()->GetInfoValue(key).toString());
 }
 
 void Remember(const char* key, const QString& chosen) {

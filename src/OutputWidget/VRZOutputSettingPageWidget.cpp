@@ -87,7 +87,7 @@ void VRZOutputSettingPageWidget::showEvent(QShowEvent* event) {
 
 void VRZOutputSettingPageWidget::on_btnBrowse_clicked() {
   const QString folder = QFileDialog::getExistingDirectory(this, tr("Select a DVD Floder", "选择 DVD 文件夹"),
-                                                           m_output->GetOutputPath());
+                                                           FolderOrHome(m_output->GetOutputPath()));
   if (folder.isEmpty()) return;
   m_output->SetOutputPath(folder);
   m_ui->edtOutputPath->setText(folder);

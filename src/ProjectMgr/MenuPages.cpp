@@ -44,7 +44,7 @@ void AddElements(CRZMenuItem& page, const PageLayout& layout) {
     auto picture = Make<CRZMenuTextPic>(info.pic.flags, info.pic.entry);
     picture->SetPicFilePath(QString::fromUtf8(info.pic.file));
     CRZMenuText* text = picture->GetTextItem();
-    text->SetText(CRZMenuMgr::tr("Input text here", "在此输入文字"));
+    text->SetPrompt(CRZMenuMgr::tr("Input text here", "在此输入文字"));
     text->SetLook(info.font);
     text->SetResizeable(false);
     text->SetMovieable(false);

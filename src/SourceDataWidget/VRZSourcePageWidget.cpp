@@ -13,6 +13,7 @@
 #include "QtBased/AppConfigure/AppConfigKeys.h"
 #include "QtBased/AppConfigure/CAppFixedInfo.h"
 #include "QtBased/AppConfigure/CAppVariableInfo.h"
+#include "QtBased/DevUtils/Paths.h"
 #include "SourceDataWidget/ImportReport.h"
 #include "SourceDataWidget/VRZSourceDataWidget.h"
 #include "SourceDataWidget/VRZSourceTreeWidget.h"
@@ -168,7 +169,8 @@ void VRZSourcePageWidget::EditSlideshow(CRZPicGroupItem* slideshow) {
 QStringList VRZSourcePageWidget::ChooseFiles(QWidget* parent) {
   CAppVariableInfo* settings = CAppVariableInfo::GetInstance();
   const QStringList files = QFileDialog::getOpenFileNames(
-      parent, tr("Open", "打开"), settings->GetInfoValue(VARIABLE_INFO_IMPORTFILE_PATH).toString(),
+      parent, tr("Open", "打开"),
+      FolderOrHome(settings->GetInfoValue(VARIABLE_INFO_IMPORTFILE_PATH).toString()),
       CAppFixedInfo::GetInstance()->GetInfoValue(FIXED_INFO_IMPORTFILEFILTER).toString());
   if (!files.isEmpty())
     settings->SetInfoValue(VARIABLE_INFO_IMPORTFILE_PATH, QFileInfo(files.front()).absolutePath());

@@ -15,6 +15,9 @@ class CRZMenuText final : public CRZMenuVisibleElem {
 
   QString GetText() const { return m_text; }
   void SetText(QString text) { m_text = text; }
+  // Asks to be typed over. As long as nobody did, the editor alone shows it.
+  void SetPrompt(QString prompt) { m_text = m_prompt = prompt; }
+  bool IsPrompt() const { return m_text == m_prompt; }
   QString GetFaceName() const { return m_look.face; }
   void SetFaceName(QString face) { m_look.face = face; }
   int GetFontSize() const { return qRound(m_look.size * GetLetterZoom()); }  // in page units
@@ -56,7 +59,7 @@ class CRZMenuText final : public CRZMenuVisibleElem {
   double GetZoom() const { return (Parent() ? Parent() : this)->GetCurZoomRatio(); }
   double GetLetterZoom() const { return m_maxWidth < 0 ? GetZoom() : 1; }
 
-  QString m_text;
+  QString m_text, m_prompt;
   Look m_look, m_default;
   bool m_fontEditable = true;
   int m_maxWidth = -1, m_maxHeight = -1;

@@ -168,7 +168,7 @@ QString CPageTimelines::Framed(const QString& picture, const QRectF& place) {
 
 // Drawn as the editor draws it, letters that reach out of their lines included.
 void CPageTimelines::AddText(const CRZMenuText& text, int layer, const CRZMenuVisibleElem* elem) {
-  if (text.GetText().trimmed().isEmpty()) return;
+  if (text.IsPrompt() || text.GetText().trimmed().isEmpty()) return;
   QTextDocument document;
   document.setDefaultFont(text.GetFont());
   document.setPlainText(text.GetText());

@@ -342,6 +342,16 @@ TEST_F(Window, TheFileMenuImportsAndADoubleClickPlays) {
             dynamic_cast<CRZVideoItem*>(Row(1)->GetSourcItem()));
 }
 
+TEST_F(Window, AsksForFilmsAtHomeWhenTheLastFolderIsGone) {
+  CAppVariableInfo::GetInstance()->SetInfoValue(VARIABLE_INFO_IMPORTFILE_PATH, "/media/card/DCIM/100");
+  Person::Uses<QFileDialog>([&] { Person::Clicks(panel, "btnAddTitle"); },
+                            [&](QFileDialog* files) {
+                              EXPECT_EQ(files->directory(), QDir::home());
+                              EXPECT_EQ(files->findChild<QLineEdit*>("fileNameEdit")->text(), "");
+                              files->reject();
+                            });
+}
+
 TEST_F(Window, ANewTitleAsksForItsFilmsAndGetsThoseThatFollow) {
   const QString film = Film("a.mp4");
   ChooseFile([&] { Person::Clicks(panel, "btnAddTitle"); }, film);

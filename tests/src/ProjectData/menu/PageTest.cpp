@@ -124,6 +124,21 @@ TEST_F(MenuPage, LooksOnTheDiscAsInTheEditor) {
   EXPECT_THAT(editor.pixelColor(520, 150), Is(blue)) << "behind the window";
 }
 
+TEST_F(MenuPage, KeepsWhatAsksForWordsOffTheDisc) {
+  auto* text = Add<CRZMenuText>({100, 100, 40, 40});
+  text->SetFontSize(60);
+  const auto isEmpty = [&] {
+    page_.UpdateQvlFile();
+    QImage black = PictureOf(Open(page_.GetMovie()), 0), picture = black;
+    black.fill(Qt::black);
+    return Difference(picture, black) == 0;
+  };
+  text->SetPrompt("Write here");
+  EXPECT_TRUE(isEmpty());
+  text->SetText("Thank you");
+  EXPECT_FALSE(isEmpty());
+}
+
 TEST_F(MenuPage, LeavesAirBetweenTheLinesOfItsTexts) {
   for (const char* face : {"TeX Gyre Adventor", "Vollkorn", "Bebas Neue", "Quicksand"}) {
     CRZMenuItem page(e_MainMenu, Manager());
