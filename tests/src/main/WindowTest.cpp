@@ -413,7 +413,7 @@ TEST_F(Window, TheRowsMenuEndsWithItsRow) {
 TEST_F(Window, TheScrollBarOfTheListIsThereOnlyWhileThePointerIsNear) {
   updateSkin();
   const auto bare = qScopeGuard([] { qApp->setStyleSheet({}); });
-  for (int i = 0; i < 20; ++i) {emit panel->signal_AddTitle(false); if (qgetenv("EV").size()) QTest::qWait(20);} auto pr=[&]{const auto r=tree->visualItemRect(tree->AllRows().back()); printf("%d %d of %d, sb %d/%d\n", r.top(), r.bottom(), tree->viewport()->height(), tree->verticalScrollBar()->value(), tree->verticalScrollBar()->maximum());}; pr(); QTest::qWait(300); pr();
+  for (int i = 0; i < 20; ++i) emit panel->signal_AddTitle(false);
   WaitForRows(21);
   const auto* bar = tree->findChild<VFloatingScrollBar*>();
   window.move(-100, 0);  // all of the list is on the screen
