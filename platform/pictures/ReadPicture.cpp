@@ -75,13 +75,16 @@ QImage Read(Reader& reader, QSize size) {
   if (reader.format() == "bmp" &&
       QImageIOHandler::allocateImage(reader.size(), reader.imageFormat(), &picture))
     picture.fill(0);
-  // Scaled within their few colours, pictures with a colour table become noise.
-  const bool hasTable = reader.imageFormat() <= QImage::Format_Indexed8;
-  if (size.isValid() && !hasTable) reader.setScaledSize(reader.LiesOnItsSide() ? size.transposed() : size);
+  // Scaled within their few colours, pictures with a colour table become noise; and where they are clear,
+  // colours that nobody sees would come to light around what is drawn.
+  const QImage::Format format = reader.imageFormat();
+  const bool readWhole = format <= QImage::Format_Indexed8 ||
+                         QImage::toPixelFormat(format).alphaUsage() == QPixelFormat::UsesAlpha;
+  if (size.isValid() && !readWhole) reader.setScaledSize(reader.LiesOnItsSide() ? size.transposed() : size);
   if (!reader.read(&picture)) return {};
-  return size.isValid() && hasTable ? picture.convertToFormat(QImage::Format_ARGB32)
-                                          .scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation)
-                                    : picture;
+  return size.isValid() && readWhole ? picture.convertToFormat(QImage::Format_ARGB32)
+                                           .scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation)
+                                     : picture;
 }
 
 // Where these break off, Qt leaves the rest grey or black and says nothing. Then the picture depends on what
