@@ -12,7 +12,9 @@
 
 namespace {
 
-enum class FirstPage { picture, smallCopy, smallCopyOfRaw };
+enum class FirstPage { picture, smallCopy, smallCopyOfRaw, smallCopyOfNext };
+
+constexpr char isIncomplete[] = " is incomplete: a part of the picture is missing";
 
 // Some TIFFs begin with a small copy of their picture, for lists. Cameras' raw files are a kind of TIFF too:
 // what they hold besides hangs on that page.
@@ -35,7 +37,12 @@ FirstPage LookAtFirstPage(const QString& path) {
     if (id == kindOfPicture) isCopy = value & smallCopy;
     if (id == innerPages) hasInnerPages = true;
   }
-  return !isCopy ? FirstPage::picture : hasInnerPages ? FirstPage::smallCopyOfRaw : FirstPage::smallCopy;
+  quint32 next = 0;
+  tags >> next;
+  return !isCopy         ? FirstPage::picture
+         : hasInnerPages ? FirstPage::smallCopyOfRaw
+         : next != 0     ? FirstPage::smallCopyOfNext
+                         : FirstPage::smallCopy;
 }
 
 // Opens the file on construction.
@@ -51,7 +58,7 @@ struct Reader : QImageReader {
     setFileName(path);
     if (format() != "tiff") return;
     first = LookAtFirstPage(path);
-    if (first == FirstPage::smallCopy) GoToLargerPage();
+    if (first == FirstPage::smallCopyOfNext) GoToLargerPage();
   }
   bool LiesOnItsSide() const { return transformation() & QImageIOHandler::TransformationRotate90; }
 
@@ -75,13 +82,16 @@ QImage Read(Reader& reader, QSize size) {
   if (reader.format() == "bmp" &&
       QImageIOHandler::allocateImage(reader.size(), reader.imageFormat(), &picture))
     picture.fill(0);
-  // Scaled within their few colours, pictures with a colour table become noise.
-  const bool hasTable = reader.imageFormat() <= QImage::Format_Indexed8;
-  if (size.isValid() && !hasTable) reader.setScaledSize(reader.LiesOnItsSide() ? size.transposed() : size);
+  // Scaled within their few colours, pictures with a colour table become noise; and where they are clear,
+  // colours that nobody sees would come to light around what is drawn.
+  const QImage::Format format = reader.imageFormat();
+  const bool readWhole = format <= QImage::Format_Indexed8 ||
+                         QImage::toPixelFormat(format).alphaUsage() == QPixelFormat::UsesAlpha;
+  if (size.isValid() && !readWhole) reader.setScaledSize(reader.LiesOnItsSide() ? size.transposed() : size);
   if (!reader.read(&picture)) return {};
-  return size.isValid() && hasTable ? picture.convertToFormat(QImage::Format_ARGB32)
-                                          .scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation)
-                                    : picture;
+  return size.isValid() && readWhole ? picture.convertToFormat(QImage::Format_ARGB32)
+                                           .scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation)
+                                     : picture;
 }
 
 // Where these break off, Qt leaves the rest grey or black and says nothing. Then the picture depends on what
@@ -110,13 +120,14 @@ QSize GetPictureSize(const QString& path) {
 
 QImage ReadPicture(const QString& path, QSize size) {
   Reader reader(path);
+  if (reader.first == FirstPage::smallCopyOfNext && reader.imageCount() < 2)
+    Throw(e_General, path.toStdString() + isIncomplete);
   const QByteArray format = reader.format();
   QImage picture = reader.first == FirstPage::smallCopyOfRaw ? QImage() : Read(reader, size);
   if (picture.isNull() && reader.first != FirstPage::picture)
     Throw(e_General, path.toStdString() + " is a camera's raw file, of which only a small copy can be read");
   if (picture.isNull()) Throw(e_General, path.toStdString() + ": " + reader.errorString().toStdString());
-  if (IsCutOff(path, format, size, picture))
-    Throw(e_General, path.toStdString() + " is incomplete: a part of the picture is missing");
+  if (IsCutOff(path, format, size, picture)) Throw(e_General, path.toStdString() + isIncomplete);
   // Cameras count in colours of their own; films, discs and screens here know one kind.
   if (picture.colorSpace().isValid()) picture.convertToColorSpace(QColorSpace::SRgb);
   picture.setColorSpace({});

@@ -33,14 +33,17 @@ QImage ReadPhoto(AVBased::IAVManager* manager, const QString& path) {
   if (!photo.OpenImporter()) ThrowPending("There is no picture in it");
   const Owned<AVBased::IAVSource> source(photo.GetImporter()->CreateRawSource(
       photo.GetCurMovieID(), photo.GetCurVideoStreamID(), AVBased::noStream));
-  const unsigned height = 768, width = height * photo.GetViewWidth() / std::max(photo.GetViewHeight(), 1u);
-  const Owned<IImageConverter> converter(CreateImageConverterEx(AVBased::pfBGRA, width, height, 1));
+  const Owned<IImageConverter> converter(CreateImageConverterEx(AVBased::pfBGRA, 0, 0, 1));
   AVBased::IRawVideoFrame* frame =
       NotNullOrPending(NotNull(converter.get())->Convert(ReadPictureAt(NotNullOrPending(source.get()), 0)));
-  unsigned stride = 0;
+  unsigned width = 0, height = 0, stride = 0;
+  frame->GetDimension(&width, &height);
   const uint8_t* pixels = frame->GetBuffer(0, nullptr, &stride, nullptr);
+  const int shown = 768;  // rows
   return QImage(pixels, static_cast<int>(width), static_cast<int>(height), stride, QImage::Format_ARGB32)
-      .copy();
+      .convertToFormat(QImage::Format_ARGB32_Premultiplied)
+      .scaled(shown * static_cast<int>(photo.GetViewWidth()) / std::max<int>(photo.GetViewHeight(), 1), shown,
+              Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
 }
 
 // As on paper: a drawing in black would vanish on the disc's background.

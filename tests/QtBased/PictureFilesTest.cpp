@@ -82,6 +82,8 @@ TEST_F(PictureFiles, BeginWithASmallCopyOfThePictureOrNot) {
   }
   EXPECT_TRUE(Read(TIFF({{4, 10, true, true}})).isNull());
   EXPECT_THAT(GetKavroException()->GetExceptionMsg(), testing::HasSubstr("raw file"));
+  EXPECT_TRUE(Read(TIFF({copy, picture}).first(TIFF({copy}).size())).isNull());
+  EXPECT_THAT(GetKavroException()->GetExceptionMsg(), testing::HasSubstr("incomplete"));
 }
 
 TEST_F(PictureFiles, MayLeaveOutPixels) {

@@ -25,6 +25,14 @@ constexpr unsigned mostThreads = 16;
 constexpr int errandThreads = 3;
 constexpr int maxFailures = 100;  // in a row, before damage counts as the end
 
+// The usual decoders of these two leave out what is transparent.
+const AVCodec* FindDecoder(const AVStream& stream, AVCodecID id) {
+  const char* name = id == AV_CODEC_ID_VP8 ? "libvpx" : id == AV_CODEC_ID_VP9 ? "libvpx-vp9" : nullptr;
+  const bool transparent = av_dict_get(stream.metadata, "alpha_mode", nullptr, 0);
+  const AVCodec* decoder = name && transparent ? avcodec_find_decoder_by_name(name) : nullptr;
+  return decoder ? decoder : avcodec_find_decoder(id);
+}
+
 }  // namespace
 
 CDecoder::CDecoder(std::shared_ptr<const FilmInfo> film, size_t stream, bool threads)
@@ -47,7 +55,7 @@ void CDecoder::Open() {
   for (unsigned i = 0; i < file->nb_streams; ++i)
     if (static_cast<int>(i) != index_) file->streams[i]->discard = AVDISCARD_ALL;
   const AVCodecParameters* parameters = known ? details_.codec.get() : file->streams[index_]->codecpar;
-  const AVCodec* decoder = avcodec_find_decoder(parameters->codec_id);
+  const AVCodec* decoder = FindDecoder(*file->streams[index_], parameters->codec_id);
   if (!decoder)
     Throw(e_NotOffered, film_->path + ": there is no decoder for " + avcodec_get_name(parameters->codec_id));
   AVOwned<AVCodecContext> codec = Take(avcodec_alloc_context3(decoder));

@@ -101,16 +101,23 @@ TEST(Edits, ShowInThumbnailAndOnDiscInTheSamePlace) {
 
 // Letters for another film: white everywhere, and most of it transparent.
 TEST(Edits, OfATransparentFilmShowItOnBlackButAsAWatermarkOnTheFilm) {
-  const QString letters =
-      Clip("letters.mov",
-           "-f lavfi -i color=white:s=321x241:d=0.2 -f lavfi -i color=white:s=100x241:d=0.2,pad=321:241 "
-           "-filter_complex [0][1]alphamerge -pix_fmt yuva444p10le -c:v prores_ks");
+  const std::string inAlpha =
+      "-f lavfi -i color=white:s=321x241:d=0.2 -f lavfi -i color=white:s=100x241:d=0.2,pad=321:241 "
+      "-filter_complex [0][1]alphamerge ";
+  const QString letters = Clip("letters.mov", (inAlpha + "-pix_fmt yuva444p10le -c:v prores_ks").c_str());
   const auto greys = [](const QImage& picture) {
     return std::pair(qGray(picture.pixel(20, 100)), qGray(picture.pixel(300, 100)));
   };
   const auto near = [](int light, int dark) {
     return testing::Pair(testing::Ge(light - 4), testing::Le(dark + 4));
   };
+  for (const auto& [name, codec] :
+       {std::pair("8.webm", "libvpx -auto-alt-ref 0"), {"9.webm", "libvpx-vp9"}}) {
+    Project project;
+    const std::string arguments = inAlpha + "-pix_fmt yuva420p -c:v " + codec;
+    ASSERT_EQ(project.Import({Clip(name, arguments.c_str())}), QStringList());
+    EXPECT_THAT(greys(Thumbnail(project)), near(255, 0)) << codec;
+  }
   Project project;
   ASSERT_EQ(project.Import({letters}), QStringList());
   EXPECT_THAT(greys(Thumbnail(project)), near(255, 0));

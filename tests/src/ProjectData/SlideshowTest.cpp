@@ -127,13 +127,18 @@ TEST(Slideshow, APortraitThatIsTurnedFillsAWideDisc) {
 TEST(Slideshow, WhatIsTransparentPlaysOnWhiteAsTheEditorShowsIt) {
   for (const char* name : {"clear.png", "clear.exr"}) {  // the second is read as films are
     Project project;
-    ASSERT_EQ(project.Import({Clip(name, "-f lavfi -i color=black@0:s=64x48,format=rgba -frames:v 1")}),
+    ASSERT_EQ(project.Import({Clip(name,
+                                   "-f lavfi -i color=red:s=997x1500,format=rgba,pad=2000:1500:0:0:black@0 "
+                                   "-frames:v 1")}),
               QStringList());
     CRZPicGroupItem* show = project.Title()->GetPicGroupItem();
     ASSERT_TRUE(show) << name;
-    EXPECT_EQ(show->GetPicItem(0)->drawPicImageData().pixelColor(30, 20), Qt::white) << name;
+    const QImage shown = show->GetPicItem(0)->drawPicImageData();
+    EXPECT_EQ(shown.pixelColor(900, 300), Qt::white) << name;
+    for (int x = 100; x < 900; ++x)
+      ASSERT_GT(shown.pixelColor(x, 300).red(), 250) << name << ": the black that nobody sees, at " << x;
     ASSERT_TRUE(show->UpdateAVSource()) << GetKavroException()->GetExceptionMsg();
-    EXPECT_GT(PictureOf(show->GetAVSourse(), 500).pixelColor(100, 100).lightness(), 245) << name;
+    EXPECT_GT(PictureOf(show->GetAVSourse(), 500).pixelColor(600, 100).lightness(), 245) << name;
   }
 }
 
