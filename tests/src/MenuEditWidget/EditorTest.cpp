@@ -237,15 +237,16 @@ TEST(MenuEditor, MovesAndEnlargesABoardAndAllThatLiesOnItAsOne) {
   drag(board->GetElemPos() + QPoint(180, 100), {-5, -30});
 
   const int width = board->GetWidth();
-  user.Drag(user.Corner(board), {0.5 * width, 0});
+  user.Drag(user.Corner(board), {0.47 * width, 0});
   const double zoom = board->GetCurZoomRatio();
-  EXPECT_NEAR(zoom, 1.5, 0.05);
+  EXPECT_NEAR(zoom, 1.47, 0.05);
   expectInPlace(zoom);
   user.menus.SetEnableInstructionMenu(true);
   all = {labels[0], labels[1], main->GetVisibleElems(Elem::e_TextButton).at(2)};
   expectInPlace(zoom);
 
-  user.Drag(user.Edge(static_cast<const CRZMenuTextButton*>(labels[0])->GetTextItem()), {-130, 0});
+  for (const double way : {130., -130.})
+    user.Drag(user.Edge(static_cast<const CRZMenuTextButton*>(labels[0])->GetTextItem()), {way, 0});
   EXPECT_LT(labels[0]->GetElemPos().x(), 0);
   EXPECT_EQ(labels[0]->GetElemPos().x(), labels[1]->GetElemPos().x()) << "one column, over the edge too";
 }
