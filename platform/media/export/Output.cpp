@@ -75,7 +75,8 @@ void KeepRising(AVPacket* packet, int64_t last, const AVStream* stream, const AV
   const int64_t next = isSound && format->flags & AVFMT_TS_NONSTRICT ? last : last + 1;
   if (last == AV_NOPTS_VALUE || packet->dts == AV_NOPTS_VALUE || packet->dts >= next) return;
   if (av_rescale_q(last - packet->dts, stream->time_base, AV_TIME_BASE_Q) > longestWait)
-    Throw(e_MissingStream, "The film's times run backwards");
+    Throw(e_MissingStream,
+          std::string("The film's times run backwards, or are too close for the format ") + format->name);
   packet->dts = next;
   packet->pts = std::max(packet->pts, packet->dts);
 }
