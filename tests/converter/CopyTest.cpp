@@ -97,6 +97,8 @@ TEST(StreamCopy, IsInSyncInAVIWhichOnlyCountsItsSound) {
     ASSERT_TRUE(Finishes({CountingFilm(name, 8, std::string("-c:v mjpeg -c:a ") + codec), dest, streamCopy}));
     EXPECT_NEAR(std::stod(Probe(dest, "a", "packet=pts_time").back()), 8, 0.1) << name;
   }
+  ASSERT_TRUE(Finishes({plain, dest, "<Video Codec='mpeg4'/><Audio Codec='dts'/>"}));
+  EXPECT_NEAR(std::stod(Probe(dest, "a", "packet=pts_time").back()), 8, 0.1);
 }
 
 TEST(StreamCopy, KeepsOpusInSync) {

@@ -225,11 +225,12 @@ void COutput::AddChapters(const std::vector<SChapterParams>& chapters) {
 
 void COutput::Begin() {
   if (context_->nb_streams == 0) Throw(e_BadParameter, "There is no stream to write");
-  const auto isSound = [](const AVStream* stream) {
-    return stream->codecpar->codec_type == AVMEDIA_TYPE_AUDIO;
+  const auto needsClock = [&](const AVStream* stream) {
+    const AVCodecParameters& codec = *stream->codecpar;
+    return codec.codec_type == AVMEDIA_TYPE_AUDIO && (!fedEvenly_ || CSoundClock::IsNeededBy(codec.codec_id));
   };
-  if (!TellsWhenToShow() && !fedEvenly_ &&
-      std::any_of(context_->streams, context_->streams + context_->nb_streams, isSound))
+  if (!TellsWhenToShow() &&
+      std::any_of(context_->streams, context_->streams + context_->nb_streams, needsClock))
     clock_.emplace(context_.get());
   else
     WriteHeader();

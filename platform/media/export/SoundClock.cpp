@@ -33,7 +33,8 @@ int LengthOf(const AVPacket* packet, const AVCodecParameters& codec) {
 // packet tells. Returns how large all others must be then; 0: as they like.
 int Measure(AVCodecParameters& codec, const AVPacket* first) {
   const AVCodecID kind = codec.codec_id;
-  const bool isKnown = av_get_audio_frame_duration2(&codec, first->size) > 0;
+  const bool isKnown =
+      !CSoundClock::IsNeededBy(kind) && av_get_audio_frame_duration2(&codec, first->size) > 0;
   if (!isKnown) codec.frame_size = LengthOf(first, codec);
   if (!isKnown && codec.frame_size == 0)
     Throw(e_NotOffered, std::string("AVI can't hold ") + avcodec_get_name(kind) +

@@ -13,6 +13,9 @@ class CSoundClock {
  public:
   explicit CSoundClock(const AVFormatContext* file) : file_(file) {}
 
+  // Whether also encoded sound needs it, since AVI must know how large its packets are.
+  static bool IsNeededBy(AVCodecID sound) { return sound == AV_CODEC_ID_DTS || sound == AV_CODEC_ID_EAC3; }
+
   // Takes the content, stamped in ticks. Throws when the sound leaves a gap that can't be made up for.
   void Put(AVPacket* packet);
   AVOwned<AVPacket> Take();  // stamped for the file; null: none is due yet
