@@ -79,6 +79,10 @@ TEST(StreamCopy, IsInSyncInAVIWhichOnlyCountsItsSound) {
   EXPECT_NEAR(OutOfSync(dest, 100), OutOfSync(xvid, 100), 0.005);
   ASSERT_TRUE(Finishes({xvid, dest, streamCopy}));
   EXPECT_THAT(Probe(dest, "v", "stream=avg_frame_rate"), ElementsAre("25/1"));
+  const std::string plain = CountingFilm("plain.avi", 8, "-c:v mpeg4 -q:v 2 -c:a ac3");
+  ASSERT_TRUE(Finishes({plain, dest, streamCopy, 1310}));
+  EXPECT_NEAR(OutOfSync(dest, 100), OutOfSync(plain, 100), 0.017);
+  EXPECT_THAT(Probe(dest, "v", "stream=avg_frame_rate"), ElementsAre("25/1"));
   for (const std::string codec : {"aac", "ac3", "mp3", "pcm_s16le"}) {
     const std::string late = CountingFilm("late-" + codec + ".mkv", 8, "-af atrim=start=0.5 -c:a " + codec);
     ASSERT_TRUE(Finishes({late, dest, streamCopy})) << codec;
@@ -86,7 +90,14 @@ TEST(StreamCopy, IsInSyncInAVIWhichOnlyCountsItsSound) {
   }
   EXPECT_THAT(FailureOf({CountingFilm("late-sound.mkv", 8, "-af atrim=start=6"), dest, streamCopy}),
               HasSubstr("begins late"));
-  ASSERT_TRUE(Finishes({CountingFilm("adpcm.avi", 8, "-c:v mjpeg -c:a adpcm_ima_wav"), dest, streamCopy}));
+  for (const auto& [name, codec] : {std::pair("adpcm.avi", "adpcm_ima_wav"),
+                                    {"ac3.avi", "ac3"},
+                                    {"eac3.mp4", "eac3"},
+                                    {"dts.mkv", "dca -strict -2"}}) {
+    ASSERT_TRUE(Finishes({CountingFilm(name, 8, std::string("-c:v mjpeg -c:a ") + codec), dest, streamCopy}));
+    EXPECT_NEAR(std::stod(Probe(dest, "a", "packet=pts_time").back()), 8, 0.1) << name;
+  }
+  ASSERT_TRUE(Finishes({plain, dest, "<Video Codec='mpeg4'/><Audio Codec='dts'/>"}));
   EXPECT_NEAR(std::stod(Probe(dest, "a", "packet=pts_time").back()), 8, 0.1);
 }
 

@@ -75,7 +75,8 @@ void KeepRising(AVPacket* packet, int64_t last, const AVStream* stream, const AV
   const int64_t next = isSound && format->flags & AVFMT_TS_NONSTRICT ? last : last + 1;
   if (last == AV_NOPTS_VALUE || packet->dts == AV_NOPTS_VALUE || packet->dts >= next) return;
   if (av_rescale_q(last - packet->dts, stream->time_base, AV_TIME_BASE_Q) > longestWait)
-    Throw(e_MissingStream, "The film's times run backwards");
+    Throw(e_MissingStream,
+          std::string("The film's times run backwards, or are too close for the format ") + format->name);
   packet->dts = next;
   packet->pts = std::max(packet->pts, packet->dts);
 }
@@ -224,11 +225,12 @@ void COutput::AddChapters(const std::vector<SChapterParams>& chapters) {
 
 void COutput::Begin() {
   if (context_->nb_streams == 0) Throw(e_BadParameter, "There is no stream to write");
-  const auto isSound = [](const AVStream* stream) {
-    return stream->codecpar->codec_type == AVMEDIA_TYPE_AUDIO;
+  const auto needsClock = [&](const AVStream* stream) {
+    const AVCodecParameters& codec = *stream->codecpar;
+    return codec.codec_type == AVMEDIA_TYPE_AUDIO && (!fedEvenly_ || CSoundClock::IsNeededBy(codec.codec_id));
   };
-  if (!TellsWhenToShow() && !fedEvenly_ &&
-      std::any_of(context_->streams, context_->streams + context_->nb_streams, isSound))
+  if (!TellsWhenToShow() &&
+      std::any_of(context_->streams, context_->streams + context_->nb_streams, needsClock))
     clock_.emplace(context_.get());
   else
     WriteHeader();

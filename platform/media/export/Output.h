@@ -80,7 +80,7 @@ class COutput {
   bool isDVD_ = false;
   std::mutex mutex_;                  // of the context while packets are written
   bool fedEvenly_ = true;             // every stream goes on to the end without long gaps
-  std::optional<CSoundClock> clock_;  // of an AVI with copied streams, whose header waits for it
+  std::optional<CSoundClock> clock_;  // of an AVI, mostly with copied streams; the header waits for it
   bool begun_ = false;
   std::deque<Progress> progress_;
   int64_t payload_ = 0;                       // bytes of all packets

@@ -13,6 +13,9 @@ class CSoundClock {
  public:
   explicit CSoundClock(const AVFormatContext* file) : file_(file) {}
 
+  // Whether also encoded sound needs it, since AVI must know how large its packets are.
+  static bool IsNeededBy(AVCodecID sound) { return sound == AV_CODEC_ID_DTS || sound == AV_CODEC_ID_EAC3; }
+
   // Takes the content, stamped in ticks. Throws when the sound leaves a gap that can't be made up for.
   void Put(AVPacket* packet);
   AVOwned<AVPacket> Take();  // stamped for the file; null: none is due yet
@@ -22,10 +25,15 @@ class CSoundClock {
   AVRational TimeBaseFor(const AVStream* pictures) const;
 
  private:
+  struct SSound {
+    int64_t samples = 0;  // so far
+    int packetSize = 0;   // of all its packets; 0: any
+  };
+
   void Count(AVPacket* packet, const AVStream* stream);
 
   const AVFormatContext* const file_;
-  std::map<int, int64_t> samples_;      // of each sound, so far
+  std::map<int, SSound> sounds_;        // by stream
   int leading_ = -1;                    // the sound that came first: the others go by it
   int64_t lead_ = 0, reached_ = 0;      // how far its stamps are ahead of its samples, and the last one
   std::deque<AVOwned<AVPacket>> held_;  // until it has come as far
