@@ -90,6 +90,11 @@ TEST(StreamCopy, IsInSyncInAVIWhichOnlyCountsItsSound) {
   }
   EXPECT_THAT(FailureOf({CountingFilm("late-sound.mkv", 8, "-af atrim=start=6"), dest, streamCopy}),
               HasSubstr("begins late"));
+}
+
+TEST(StreamCopy, LastsInAVIAsLongAsBefore) {
+  const Folder folder;
+  const std::string dest = folder / "copy.avi";
   for (const auto& [name, codec] : {std::pair("adpcm.avi", "adpcm_ima_wav"),
                                     {"ac3.avi", "ac3"},
                                     {"eac3.mp4", "eac3"},
@@ -97,7 +102,7 @@ TEST(StreamCopy, IsInSyncInAVIWhichOnlyCountsItsSound) {
     ASSERT_TRUE(Finishes({CountingFilm(name, 8, std::string("-c:v mjpeg -c:a ") + codec), dest, streamCopy}));
     EXPECT_NEAR(std::stod(Probe(dest, "a", "packet=pts_time").back()), 8, 0.1) << name;
   }
-  ASSERT_TRUE(Finishes({plain, dest, "<Video Codec='mpeg4'/><Audio Codec='dts'/>"}));
+  ASSERT_TRUE(Finishes({CountingFilm("count.mp4"), dest, "<Video Codec='mpeg4'/><Audio Codec='dts'/>"}));
   EXPECT_NEAR(std::stod(Probe(dest, "a", "packet=pts_time").back()), 8, 0.1);
 }
 
