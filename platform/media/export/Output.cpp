@@ -92,6 +92,13 @@ void AddCodecDelay(AVPacket* packet, AVRational timeBase, const AVOutputFormat* 
   packet->dts += delay;
 }
 
+// In bits/s, before any sound is there to tell. Lossless codecs don't know theirs.
+double ExpectedRate(const AVCodecParameters& sound) {
+  constexpr double perSample = 16;
+  return sound.bit_rate > 0 ? static_cast<double>(sound.bit_rate)
+                            : perSample * sound.sample_rate * sound.ch_layout.nb_channels;
+}
+
 }  // namespace
 
 int Check(int result, const char* what, std::source_location where) {
@@ -284,10 +291,14 @@ bool COutput::Takes(const AVPacket* picture, AVRational timeBase) {
 int64_t COutput::GetRoom(double untilMs) const {
   constexpr unsigned enough = 500;  // ms that tell a rate
   double rest = 0;
-  for (size_t i = 0; i < progress_.size(); ++i)
-    if (const unsigned ms = progress_[i].ms;
-        ms >= enough && context_->streams[i]->codecpar->codec_type == AVMEDIA_TYPE_AUDIO)
-      rest += static_cast<double>(progress_[i].bytes) * std::max(untilMs / ms - 1, 0.0);
+  for (size_t i = 0; i < progress_.size(); ++i) {
+    const AVCodecParameters& codec = *context_->streams[i]->codecpar;
+    if (codec.codec_type != AVMEDIA_TYPE_AUDIO) continue;
+    const auto bytes = static_cast<double>(progress_[i].bytes);
+    const unsigned ms = progress_[i].ms;
+    const double perMs = ms >= enough ? bytes / ms : ExpectedRate(codec) / 8000;
+    rest += std::max(perMs * untilMs - bytes, 0.0);
+  }
   return static_cast<int64_t>(largest_) - size_ - std::llround(rest);
 }
 
