@@ -304,25 +304,35 @@ TEST(Split, SoundWithoutNewPicturesKeepsToTheSizeToo) {
   }
 }
 
-TEST(Split, HoldsNoSoundInMemoryThatNoNewPictureComesWith) {
-  const std::string sound = "-f lavfi -i anullsrc=r=96000:cl=stereo:d=400 -c:a pcm_s16le ",
-                    picture = "-f lavfi -i testsrc2=s=64x48:r=25:d=";
-  for (const std::string& film :
-       {MakeClip("ends.mkv", picture + "1 " + sound),
-        MakeClip("stands.mkv", picture + "1 " + sound + "-vf setpts=N*390/TB/24 -fps_mode passthrough")}) {
+TEST(Split, KeepsEveryPictureThatLongHasNoSound) {
+  for (const std::string& film : {CountingFilm("late-sound.mp4", 8, "-af atrim=7"),
+                                  CountingFilm("paused-sound.mkv", 8, "-af \"aselect='lt(t,1)+gt(t,7)'\"")}) {
     const Folder folder;
-    Worker worker({film, folder / "part.mkv",
-                   "<Video Codec='mpeg4' BitRate='500' FrameRate='5'/><Audio Codec='pcm_s16le'/>"
-                   "<Custom ExportPerFileSize='1e8'/>"});
-    worker.Start();
-    long most = 0;  // KB
-    while (!worker.process.Wait(1)) most = std::max(most, worker.MemoryInUse());
-    ASSERT_EQ(worker.Finish(), AVBased::tsFinished) << worker.Reason();
-    EXPECT_TRUE(std::filesystem::exists(folder / "part(1).mkv"));
-#if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)  // those keep what was freed
-    EXPECT_LT(most, 80'000) << film;
-#endif
+    ASSERT_TRUE(Finishes({film, folder / "part.mkv",
+                          "<Video Codec='mpeg4' BitRate='500'/><Audio Codec='pcm_s16le'/>"
+                          "<Custom ExportPerFileSize='1e9'/>"}));
+    EXPECT_EQ(NumbersOf(folder / "part(0).mkv"), Counting(0, 200)) << film;
+    EXPECT_FALSE(std::filesystem::exists(folder / "part(1).mkv")) << film;
   }
+}
+
+TEST(Split, HoldsNoSoundInMemoryUnderAPictureThatStandsForLong) {
+  const std::string film = MakeClip("stands.mkv",
+                                    "-f lavfi -i testsrc2=s=64x48:r=25:d=1 "
+                                    "-f lavfi -i anullsrc=r=96000:cl=stereo:d=400 -c:a pcm_s16le "
+                                    "-vf setpts=N*390/TB/24 -fps_mode passthrough");
+  const Folder folder;
+  Worker worker({film, folder / "part.mkv",
+                 "<Video Codec='mpeg4' BitRate='500' FrameRate='5'/><Audio Codec='pcm_s16le'/>"
+                 "<Custom ExportPerFileSize='1e8'/>"});
+  worker.Start();
+  long most = 0;  // KB
+  while (!worker.process.Wait(1)) most = std::max(most, worker.MemoryInUse());
+  ASSERT_EQ(worker.Finish(), AVBased::tsFinished) << worker.Reason();
+  EXPECT_TRUE(std::filesystem::exists(folder / "part(1).mkv"));
+#if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)  // those keep what was freed
+  EXPECT_LT(most, 80'000);
+#endif
 }
 
 TEST(Split, FillsItsPartsWhateverWaitsInTheEncoder) {

@@ -9,8 +9,8 @@ namespace AVBased {
 
 namespace {
 
-constexpr double longestLag = 5000;  // ms that one kind may lag behind the other before it counts as absent
-constexpr double repeatAfter = 200;  // ms that a picture stands before it is written again
+constexpr double longestSilence = 5000;  // ms that the sound may lag behind before it counts as absent
+constexpr double repeatAfter = 200;      // ms that a picture stands before it is written again
 
 int SoundRateOf(const SFilmPlan& plan) {
   int rate = 0;
@@ -53,11 +53,6 @@ T& CFilmWriter::At(int track, std::optional<T> STrack::*kind) {
 
 void CFilmWriter::Write(int track, IRawVideoFrame* frame, double ms) {
   CVideoTrack& video = At(track, &STrack::video);
-  if (picturesEnded_ && GetFullAt() < 0) {
-    for (const STrack& other : tracks_)
-      if (other.audio) ms = std::max(ms, other.audio->GetEnd());
-    fullAt_ = static_cast<int>(std::ceil(ms));
-  }
   if (GetFullAt() >= 0) return;
   video.Write(frame, ms);
   if (output_.IsLimited()) {
@@ -69,7 +64,8 @@ void CFilmWriter::Write(int track, IRawVideoFrame* frame, double ms) {
   }
   // By the picture's start: the sound under one that stands for long is still to come.
   for (STrack& other : tracks_)
-    if (other.audio && ms - other.audio->GetEnd() > longestLag) other.audio->FillUntil(ms - longestLag / 2);
+    if (other.audio && ms - other.audio->GetEnd() > longestSilence)
+      other.audio->FillUntil(ms - longestSilence / 2);
 }
 
 void CFilmWriter::Write(int track, IRawAudioFrame* frame, double ms) {
@@ -77,20 +73,15 @@ void CFilmWriter::Write(int track, IRawAudioFrame* frame, double ms) {
   if (!output_.IsLimited()) return audio.Write(frame, ms);
   waiting_.push_back({&audio, Owned<IRawAudioFrame>(frame->Clone()), ms});
   if (!waiting_.back().frame) ThrowPending("No enough memory");
-  if (pictures_ != noStream && !picturesEnded_) KeepPicturesUp(ms);
-  WriteWaiting(picturesEnded_);
+  if (standing_) KeepPictureUp(ms);
+  WriteWaiting(false);
 }
 
 // With sound that has come as far as that.
-void CFilmWriter::KeepPicturesUp(double ms) {
+void CFilmWriter::KeepPictureUp(double ms) {
   CVideoTrack& video = At(pictures_, &STrack::video);
   const double rest = video.GetEnd() - ms;
-  picturesEnded_ = rest < -longestLag;
-  if (picturesEnded_) {
-    video.End();
-    return output_.EndOfPictures();
-  }
-  if (!standing_ || rest < 1 || ms < repeatFrom_) return;
+  if (rest < 1 || ms < repeatFrom_) return;
   standing_->SetDuration(static_cast<unsigned>(rest));
   standing_->SetDuplicatedCount(1, 0);
   video.Write(standing_.get(), ms);

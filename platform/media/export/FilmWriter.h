@@ -40,8 +40,8 @@ class CFilmWriter {
   };
 
   // A file that may get full ends with its last picture, so its sound waits until the pictures beside it have
-  // left their encoder. A picture that stands for long is encoded as its sound comes, and sound far behind
-  // the last one tells that no more come.
+  // left their encoder; behind the last one until the film ends, since only that tells that no more come. A
+  // picture that stands for long is encoded as its sound comes.
   struct SSound {
     CAudioTrack* track;
     Owned<IRawAudioFrame> frame;
@@ -49,7 +49,7 @@ class CFilmWriter {
   };
 
   double GetReached() const;  // by the pictures in the output, ms
-  void KeepPicturesUp(double ms);
+  void KeepPictureUp(double ms);
   void WriteWaiting(bool isEnd);
 
   template <class T>
@@ -61,7 +61,6 @@ class CFilmWriter {
   std::deque<SSound> waiting_;
   Owned<IRawVideoFrame> standing_;  // the last picture, if it stands for long
   double repeatFrom_ = 0;           // ms
-  bool picturesEnded_ = false;      // before the film did: any that still come begin the next file
   std::atomic<int> fullAt_ = -1;    // of sound alone
   CSoundSlice slice_;
 };

@@ -354,11 +354,6 @@ void COutput::Mux(AVPacket* packet, AVRational timeBase) {
   Check(av_interleaved_write_frame(context_.get(), packet), "Can't write the film");
 }
 
-void COutput::EndOfPictures() {
-  std::lock_guard lock(mutex_);
-  context_->max_interleave_delta = longestWait;
-}
-
 void COutput::End() {
   if (clock_) {
     clock_->End();

@@ -46,9 +46,8 @@ class COutput {
   // compared with it.
   void Expect(const AVPacket* packet, AVRational timeBase, const AVStream* stream);
   void Write(AVPacket* packet, AVRational timeBase, const AVStream* stream);  // takes the content
-  void EndOfPictures();  // the sound goes on alone, and waits for none any more
-  void End();            // writes what is left and closes
-  void Keep();           // only then is there a complete file. Throws when the one written can't be played.
+  void End();   // writes what is left and closes
+  void Keep();  // only then is there a complete file. Throws when the one written can't be played.
 
   // From any thread.
   void GetWritten(int stream, uint64_t* bytes, unsigned* ms) const;
