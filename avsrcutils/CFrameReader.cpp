@@ -53,7 +53,8 @@ void CFrameReader::GoBackTo(int ms) {
   pictures_.clear();
   sounds_.clear();
   exhausted_ = !video_ && !audio_;
-  lastVideo_ = videoEnd_ = lastAudio_ = audioEnd_ = ms * audioTicksPerMs;
+  start_ = noSoundUntil_ = lastVideo_ = videoEnd_ = lastAudio_ = audioEnd_ = ms * audioTicksPerMs;
+  hadPicture_ = false;
   atLimit_ = audioEnd_ >= limit_;
 }
 
@@ -94,6 +95,7 @@ bool CFrameReader::Fetch(SFrames& frames) {
   if (exhausted_ && !source_->Eof()) ThrowPending("The source can't be read to its end");
   if (!video_) frames.video = nullptr;
   if (!audio_) frames.audio = nullptr;
+  if (frames.video && !frames.audio && want == dtAudio) noSoundUntil_ = StartOf(frames.video);
   if (frames.video && !std::exchange(hadPicture_, true) && audio_) BeginWithTheSound(frames.video);
   if (length_ >= 0 && (frames.video || frames.audio))
     limit_ = (frames.video ? StartOf(frames.video) : frames.audio->GetTimeStamp()) +
@@ -150,9 +152,7 @@ bool CFrameReader::HasAllOfSpan() const {
   const long long far = End() + longestLead;
   const bool pictures =
       !video_ || !pictures_.empty() || (!sounds_.empty() && sounds_.back()->GetTimeStamp() > far);
-  const bool sound =
-      !audio_ || !sounds_.empty() || (!pictures_.empty() && StartOf(pictures_.back().get()) > far);
-  return pictures && sound;
+  return pictures && (!audio_ || !sounds_.empty() || noSoundUntil_ >= End());
 }
 
 void CFrameReader::Note(const SFrames& frames) {

@@ -54,12 +54,13 @@ class CFrameReader {
   const bool video_, audio_;
   bool exhausted_ = false, hadPicture_ = false, atLimit_ = false;
   // Times count in 100 ns.
-  const long long start_;    // where the source stood
+  long long start_;          // where the source stood
   long long end_ = never;    // of the span
   long long limit_ = never;  // of all spans
   int length_ = -1;          // ms; until the first frame turns it into the limit
   bool hadLast_ = false;     // the picture at the limit
   bool begun_ = false;
+  long long noSoundUntil_ = 0;  // as the source says, which gave a picture in place of sound
   long long lastVideo_ = 0, videoEnd_ = 0, lastAudio_ = 0, audioEnd_ = 0;  // of what was given
   std::deque<Owned<IRawVideoFrame>> pictures_;                             // read, and not given yet
   std::deque<Owned<IRawAudioFrame>> sounds_;

@@ -42,10 +42,13 @@ TEST(AccurateTrim, HasExactlyThePicturesOfItsRange) {
 TEST(Encode, KeepsTheSoundUnderAPictureThatStandsForLong) {
   const Folder folder;
   const std::string dest = folder / "film.mkv";
-  ASSERT_TRUE(Finishes(
-      {StillFilm(), dest, "<Video Codec='mpeg4' BitRate='500' FrameRate='25'/><Audio Codec='pcm_s16le'/>"}));
-  const std::string sound = OutputOf("ffmpeg -v error -i " + dest + " -af atrim=0.5:3.5 -f u8 -");
-  EXPECT_TRUE(std::ranges::any_of(sound, IsLoud));
+  for (const int length : {-1, 3500}) {
+    ASSERT_TRUE(Finishes({StillFilm(), dest,
+                          "<Video Codec='mpeg4' BitRate='500' FrameRate='25'/><Audio Codec='pcm_s16le'/>", 0,
+                          length}));
+    const std::string sound = OutputOf("ffmpeg -v error -i " + dest + " -af atrim=2.5:3.5 -f u8 -");
+    EXPECT_TRUE(std::ranges::any_of(sound, IsLoud)) << length;
+  }
 }
 
 TEST(AccurateTrim, EndsWithItsRange) {
@@ -288,8 +291,9 @@ TEST(Split, PartsKeepToTheirSizeAlsoWhereTheCodecTakesWhatItNeeds) {
 
 TEST(Split, SoundWithoutNewPicturesKeepsToTheSizeToo) {
   const std::string early = CountingFilm("early.mp4", 8, "-vf trim=end=2");
+  const std::string late = CountingFilm("late.mkv", 8, "-vf trim=start=6 -fps_mode passthrough -c:a flac");
   constexpr int due = 200000;
-  for (const std::string& film : {early, StillFilm()}) {
+  for (const std::string& film : {early, StillFilm(), late}) {
     const Folder folder;
     ASSERT_TRUE(Finishes({film, folder / "part.mkv",
                           "<Video Codec='mpeg4' BitRate='500' FrameRate='25'/><Audio Codec='pcm_s16le'/>"
