@@ -11,7 +11,7 @@ namespace AVBased {
 namespace {
 
 constexpr long long second = 1000 * audioTicksPerMs;
-constexpr long long longestLead = second;  // one kind is further ahead only when the other has ended
+constexpr long long longestLead = second;  // of a picture's end before the sound under it is asked for
 
 long long StartOf(IRawVideoFrame* picture) { return picture->GetTimeStamp() * audioTicksPerMs; }
 
@@ -53,7 +53,8 @@ void CFrameReader::GoBackTo(int ms) {
   pictures_.clear();
   sounds_.clear();
   exhausted_ = !video_ && !audio_;
-  start_ = noSoundUntil_ = lastVideo_ = videoEnd_ = lastAudio_ = audioEnd_ = ms * audioTicksPerMs;
+  start_ = noPictureUntil_ = noSoundUntil_ = lastVideo_ = videoEnd_ = lastAudio_ = audioEnd_ =
+      ms * audioTicksPerMs;
   hadPicture_ = false;
   atLimit_ = audioEnd_ >= limit_;
 }
@@ -95,7 +96,8 @@ bool CFrameReader::Fetch(SFrames& frames) {
   if (exhausted_ && !source_->Eof()) ThrowPending("The source can't be read to its end");
   if (!video_) frames.video = nullptr;
   if (!audio_) frames.audio = nullptr;
-  if (frames.video && !frames.audio && want == dtAudio) noSoundUntil_ = StartOf(frames.video);
+  if (want == dtVideo && !frames.video && frames.audio) noPictureUntil_ = frames.audio->GetTimeStamp();
+  if (want == dtAudio && !frames.audio && frames.video) noSoundUntil_ = StartOf(frames.video);
   if (frames.video && !std::exchange(hadPicture_, true) && audio_) BeginWithTheSound(frames.video);
   if (length_ >= 0 && (frames.video || frames.audio))
     limit_ = (frames.video ? StartOf(frames.video) : frames.audio->GetTimeStamp()) +
@@ -149,10 +151,8 @@ SFrames CFrameReader::TakeHeld() {
 
 // All that is held lies beyond the end.
 bool CFrameReader::HasAllOfSpan() const {
-  const long long far = End() + longestLead;
-  const bool pictures =
-      !video_ || !pictures_.empty() || (!sounds_.empty() && sounds_.back()->GetTimeStamp() > far);
-  return pictures && (!audio_ || !sounds_.empty() || noSoundUntil_ >= End());
+  return (!video_ || !pictures_.empty() || noPictureUntil_ >= End()) &&
+         (!audio_ || !sounds_.empty() || noSoundUntil_ >= End());
 }
 
 void CFrameReader::Note(const SFrames& frames) {

@@ -60,7 +60,7 @@ class CFrameReader {
   int length_ = -1;          // ms; until the first frame turns it into the limit
   bool hadLast_ = false;     // the picture at the limit
   bool begun_ = false;
-  long long noSoundUntil_ = 0;  // as the source says, which gave a picture in place of sound
+  long long noPictureUntil_ = 0, noSoundUntil_ = 0;  // the source gave the other kind in its place
   long long lastVideo_ = 0, videoEnd_ = 0, lastAudio_ = 0, audioEnd_ = 0;  // of what was given
   std::deque<Owned<IRawVideoFrame>> pictures_;                             // read, and not given yet
   std::deque<Owned<IRawAudioFrame>> sounds_;

@@ -308,15 +308,16 @@ TEST(Split, SoundWithoutNewPicturesKeepsToTheSizeToo) {
   }
 }
 
-TEST(Split, KeepsEveryPictureThatLongHasNoSound) {
+TEST(Encode, KeepsEveryPictureThatLongHasNoSound) {
+  const std::string profile = "<Video Codec='mpeg4' BitRate='500'/><Audio Codec='pcm_s16le'/>";
   for (const std::string& film : {CountingFilm("late-sound.mp4", 8, "-af atrim=7"),
                                   CountingFilm("paused-sound.mkv", 8, "-af \"aselect='lt(t,1)+gt(t,7)'\"")}) {
     const Folder folder;
-    ASSERT_TRUE(Finishes({film, folder / "part.mkv",
-                          "<Video Codec='mpeg4' BitRate='500'/><Audio Codec='pcm_s16le'/>"
-                          "<Custom ExportPerFileSize='1e9'/>"}));
+    ASSERT_TRUE(Finishes({film, folder / "part.mkv", profile + "<Custom ExportPerFileSize='1e9'/>"}));
     EXPECT_EQ(NumbersOf(folder / "part(0).mkv"), Counting(0, 200)) << film;
     EXPECT_FALSE(std::filesystem::exists(folder / "part(1).mkv")) << film;
+    ASSERT_TRUE(Finishes({film, folder / "range.mkv", profile, 2000, 3000}));
+    EXPECT_NEAR(static_cast<double>(NumbersOf(folder / "range.mkv").size()), 75, 1) << film;
   }
 }
 
