@@ -14,6 +14,20 @@
 
 using Row = VRZSourceDataWidgetItem;
 
+namespace {
+
+bool HoldsSomething(IRZSourceItem* item) {
+  return item->GetSourceType() != IRZSourceItem::e_Video && item->ContentItemCount() > 0;
+}
+
+bool ConfirmRemoval(const QString& text) {
+  return ExecVarAttrConfirmMessageBox(
+      STR_VARIABLECONFG_NAME_CONFIRM_CLEAR_TITLES, STR_VARIABLECONFG_NAME_SHOW_CONFIRM_CLEAR_TITLES_MSGBOX,
+      text, QDialogButtonBox::Yes, QDialogButtonBox::No, QMessageBox::Warning, QDialogButtonBox::No);
+}
+
+}  // namespace
+
 VRZSourceDataWidget::VRZSourceDataWidget(QWidget* parent) : QFrame(parent), m_ui(new Ui_VRZSourceDataWidget) {
   m_ui->setupUi(this);
   setFocusPolicy(Qt::StrongFocus);  // the rows have none, so keys come here
@@ -160,22 +174,21 @@ void VRZSourceDataWidget::on_wSourceList_customContextMenuRequested(QPoint at) {
 }
 
 void VRZSourceDataWidget::DeleteSelected() {
-  if (const std::vector<IRZSourceItem*> items = SelectedItems(); !items.empty())
-    emit signal_removeSouItems(items);
+  const std::vector<IRZSourceItem*> items = SelectedItems();
+  const bool agreed = std::ranges::none_of(items, HoldsSomething) ||
+                      ConfirmRemoval(tr("This removes what is selected, with all films and photos in it. Do "
+                                        "you want to continue?",
+                                        "这将移除所选内容及其中的全部视频和照片。您要继续吗？"));
+  if (agreed && !items.empty()) emit signal_removeSouItems(items);
 }
 
 void VRZSourceDataWidget::on_btnClearTitles_clicked() {
   std::vector<CRZTitleItem*> filled;
   m_data->GetNoEmptyTitles(filled);
-  const bool agreed =
-      filled.empty() ||
-      ExecVarAttrConfirmMessageBox(STR_VARIABLECONFG_NAME_CONFIRM_CLEAR_TITLES,
-                                   STR_VARIABLECONFG_NAME_SHOW_CONFIRM_CLEAR_TITLES_MSGBOX,
-                                   tr("This removes all titles, with all films and photos in them. Do you "
-                                      "want to continue?",
-                                      "这将移除所有标题及其中的全部视频和照片。您要继续吗？"),
-                                   QDialogButtonBox::Yes, QDialogButtonBox::No, QMessageBox::Warning,
-                                   QDialogButtonBox::No);
+  const bool agreed = filled.empty() ||
+                      ConfirmRemoval(tr("This removes all titles, with all films and photos in them. Do you "
+                                        "want to continue?",
+                                        "这将移除所有标题及其中的全部视频和照片。您要继续吗？"));
   if (agreed) emit signal_clearAllTitles();
 }
 

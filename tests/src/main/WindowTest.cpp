@@ -182,7 +182,10 @@ TEST_F(Window, ListsWhatComesAndGoes) {
   QTest::keyClick(panel, Qt::Key_Delete);
   EXPECT_THAT(Rows(), ElementsAre("Title1", "  Harbour", "  c*", "Title2", "  b", "  c", "  a"));
   Select(0);
-  QTest::keyClick(panel, Qt::Key_Backspace);
+  {
+    const User user({QDialogButtonBox::Yes});
+    QTest::keyClick(panel, Qt::Key_Backspace);
+  }
   EXPECT_THAT(Rows(), ElementsAre("Title2*", "  b", "  c", "  a"));
 
   auto* bin = panel->findChild<QAbstractButton*>("btnClearTitles");
@@ -196,6 +199,31 @@ TEST_F(Window, ListsWhatComesAndGoes) {
   Drop(-1, {Film("a.mp4")});
   WaitForRows(2);
   EXPECT_THAT(Rows(), ElementsAre("Title3*", "  a"));
+}
+
+TEST_F(Window, AsksOnceBeforeFilledTitlesOrASlideshowGo) {
+  Import({Film("a.mp4"), QString::fromStdString(MakeClip("p.png", "-f lavfi -i testsrc2 -frames:v 1"))}, 2);
+  {
+    const User user({QDialogButtonBox::No, QDialogButtonBox::No, QDialogButtonBox::Yes});
+    Type(0, "Our tripp\r");
+    Press(Qt::Key_Backspace);
+    EXPECT_THAT(Rows(), ElementsAre("Our tripp*", "  a", "  p"));
+    ChooseFor(2, "Delete");
+    EXPECT_THAT(Rows(), ElementsAre("Our tripp", "  a", "  p*"));
+    ChooseFor(2, "Delete");
+    EXPECT_THAT(Rows(), ElementsAre("Our tripp", "  a*"));
+  }
+  emit panel->signal_cloneSourceItem(Row(0)->GetSourcItem());
+  emit panel->signal_AddTitle(false);
+  {
+    const User user;
+    ChooseFor(4, "Delete");
+    EXPECT_THAT(user.said, testing::IsEmpty()) << "nothing is in it";
+  }
+  tree->selectAll();
+  const User user({QDialogButtonBox::Yes});
+  ChooseFor(0, "Delete");
+  EXPECT_THAT(Rows(), ElementsAre());
 }
 
 TEST_F(Window, ClosesWithoutAQuestionOnlyWhileNothingIsLost) {
