@@ -3,7 +3,6 @@
 #include <QEvent>
 #include <utility>
 
-#include "QtBased/windows/EndsTyping.h"
 #include "QtBased/windows/MessageBoxes.h"
 #include "QtBased/windows/RoomOnScreen.h"
 
@@ -41,7 +40,7 @@ void VPollingDialog::changeEvent(QEvent* event) {
 }
 
 void VPollingDialog::keyPressEvent(QKeyEvent* event) {
-  if (!EndsTyping(*this, *event)) QDialog::keyPressEvent(event);
+  if (!m_fieldKeys.Take(*event)) QDialog::keyPressEvent(event);
 }
 
 void VPollingDialog::showEvent(QShowEvent* event) {

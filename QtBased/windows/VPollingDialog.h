@@ -3,6 +3,8 @@
 #include <QDialog>
 #include <QTimer>
 
+#include "QtBased/windows/CFieldKeys.h"
+
 class QDialogButtonBox;
 
 // A dialog around a player: while it is shown, it looks at regular times how far that is.
@@ -27,5 +29,6 @@ class VPollingDialog : public QDialog {
 
  private:
   QTimer m_poll;
+  CFieldKeys m_fieldKeys{this};
   QString m_warning;
 };

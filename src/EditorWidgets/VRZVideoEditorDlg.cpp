@@ -10,7 +10,6 @@
 #include "EditorWidgets/CTrimTab.h"
 #include "KavroBased/service/Guard.h"
 #include "QtBased/widgets/Form.h"
-#include "QtBased/windows/EndsTyping.h"
 #include "QtBased/windows/RoomOnScreen.h"
 #include "ui_VRZVideoEditorDlg.h"
 
@@ -104,5 +103,5 @@ bool VRZVideoEditorDlg::event(QEvent* event) {
 }
 
 void VRZVideoEditorDlg::keyPressEvent(QKeyEvent* event) {
-  if (!EndsTyping(*this, *event)) QDialog::keyPressEvent(event);
+  if (!m_fieldKeys.Take(*event)) QDialog::keyPressEvent(event);
 }

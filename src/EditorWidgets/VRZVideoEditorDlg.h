@@ -5,6 +5,8 @@
 #include <memory>
 #include <vector>
 
+#include "QtBased/windows/CFieldKeys.h"
+
 class CEditorPreview;
 class CEditorTab;
 class CRZVideoItem;
@@ -52,4 +54,5 @@ class VRZVideoEditorDlg final : public QDialog {
   const std::unique_ptr<CEditorPreview> m_preview;
   std::vector<std::unique_ptr<CEditorTab>> m_tabs;
   QTimer m_poll;
+  CFieldKeys m_fieldKeys{this};
 };

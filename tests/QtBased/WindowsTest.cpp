@@ -5,12 +5,16 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QSpinBox>
 #include <QTest>
+#include <QTextEdit>
 #include <QTimer>
 
 #include "QtBased/AppConfigure/CAppVariableInfo.h"
+#include "QtBased/widgets/VTimeEdit.h"
 #include "QtBased/windows/CListKeyFilter.h"
 #include "QtBased/windows/MessageBoxes.h"
+#include "QtBased/windows/VPollingDialog.h"
 #include "QtBased/windows/VRichMessageBox.h"
 
 namespace {
@@ -137,6 +141,56 @@ TEST(VBaseDialog, OpensWithTheSameMainButtonAfterACancel) {
     EXPECT_TRUE(box->button(Buttons::Ok)->isDefault()) << time;
     box->button(Buttons::Cancel)->setFocus();
     box->button(Buttons::Cancel)->click();
+  }
+}
+
+TEST(VPollingDialog, EscapeFirstEndsWhatIsTypedAndKeepsIt) {
+  struct Dialog : VPollingDialog {
+    Dialog() : VPollingDialog(nullptr, std::chrono::hours(1)) {}
+    void ReTranslate() override {}
+    void slot_timer_trigger() override {}
+  } dialog;
+  QPushButton play(&dialog);
+  QLineEdit elsewhere;
+  QComboBox list(&dialog);
+  list.setEditable(true);
+  const auto go = [](QWidget* to) {
+    to->window()->show();
+    to->activateWindow();
+    to->setFocus();
+    EXPECT_TRUE(QTest::qWaitFor([=] { return to->hasFocus(); }, 30000));
+  };
+  const auto escapes = [&] {
+    QTest::keyClick(dialog.windowHandle(), Qt::Key_Escape);
+    return !dialog.isVisible();
+  };
+  const struct {
+    QWidget* field;
+    const char *value, *typed;
+  } cases[] = {
+      {new QLineEdit(&dialog), "text", "5"},
+      {new QTextEdit(&dialog), "plainText", "5"},
+      {new QSpinBox(&dialog), "value", "50"},
+      {&list, "currentText", "5"},
+      {new VTimeEdit(&dialog), "time", "05:00:00.000"},
+  };
+  for (const auto& [field, value, typed] : cases) {
+    go(field);
+    QTest::keyClick(field, Qt::Key_5);
+    go(&elsewhere);
+    go(field);
+    EXPECT_FALSE(escapes()) << value;
+    EXPECT_FALSE(field->hasFocus()) << value;
+    EXPECT_EQ(field->property(value).toString().toStdString(), typed);
+    EXPECT_TRUE(escapes()) << value << ": the field was left";
+
+    go(field);
+    EXPECT_TRUE(escapes()) << value << ": nothing was typed";
+    go(field);
+    QTest::keyClick(field, Qt::Key_5);
+    go(&play);
+    go(field);
+    EXPECT_TRUE(escapes()) << value << ": that was before";
   }
 }
 

@@ -103,10 +103,10 @@ bool VMenuContentDlg::isPathOpen() const {
 // Return in a path that was typed opens it, instead of ending the dialog with the file before.
 void VMenuContentDlg::keyPressEvent(QKeyEvent* event) {
   const bool enter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
-  if (enter && !isPathOpen())
-    showChoice();
-  else
-    VPollingDialog::keyPressEvent(event);
+  if (enter && !isPathOpen()) return showChoice();
+  VPollingDialog::keyPressEvent(event);
+  // So does Escape, when it has only left the field.
+  if (event->key() == Qt::Key_Escape && isVisible() && getPath() != m_shownPath) showChoice();
 }
 
 // So does Tab, but only once: a path that won't do can be left.

@@ -24,6 +24,15 @@ struct Background : testing::Test {
     return Hands(dialog);
   }
   void Take() { page.SetMenuBGFramInfo(dialog.GetBGFrameItem()); }
+  QLineEdit* TypePath(Hands& hands, const QString& film) {
+    hands.Click("rbtnVideo");
+    auto* path = hands.Find<QLineEdit>("edtVideoPath");
+    dialog.activateWindow();
+    path->setFocus();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return path->hasFocus(); }, 30000));
+    QTest::keyClicks(path, film);
+    return path;
+  }
 
   CRZMenuBGFrame page;
   VRZBGFrameSettingDlg dialog;
@@ -176,12 +185,7 @@ TEST_F(Background, ATypedPathIsOpenedByTabAndTriedAgainByEnter) {
   const QTemporaryDir folder;
   const QString film = folder.filePath("film.mp4");
   Hands hands = Open();
-  hands.Click("rbtnVideo");
-  auto* path = hands.Find<QLineEdit>("edtVideoPath");
-  dialog.activateWindow();
-  path->setFocus();
-  ASSERT_TRUE(QTest::qWaitFor([&] { return path->hasFocus(); }, 30000));
-  QTest::keyClicks(path, film);
+  QLineEdit* path = TypePath(hands, film);
   User user({User::Buttons::Ok});
   QTest::keyClick(path, Qt::Key_Tab);
   EXPECT_THAT(user.said, ElementsAre("Invalid Video File."));
@@ -191,6 +195,12 @@ TEST_F(Background, ATypedPathIsOpenedByTabAndTriedAgainByEnter) {
   QTest::keyClick(path, Qt::Key_Return);
   EXPECT_TRUE(hands.OkButton()->isEnabled());
   EXPECT_TRUE(dialog.isVisible());
+}
+
+TEST_F(Background, ATypedPathIsOpenedWhenEscapeLeavesIt) {
+  Hands hands = Open();
+  QTest::keyClick(TypePath(hands, Dawn()), Qt::Key_Escape);
+  EXPECT_TRUE(hands.Ok());
 }
 
 TEST_F(Background, MarksAndPlayPositionHaveOneScaleAlsoWhenTheSoundIsLonger) {

@@ -1,0 +1,51 @@
+#pragma once
+
+#include <QApplication>
+#include <QDialog>
+#include <QKeyEvent>
+#include <QLineEdit>
+#include <QTextEdit>
+#include <utility>
+
+// Enter and Escape end what is typed in a dialog's field, and not the dialog with it: the user wants to see
+// what came of it, and Cancel would take back everything else, too. Escape is Cancel where nothing was typed.
+class CFieldKeys final : public QObject {
+ public:
+  explicit CFieldKeys(const QDialog* dialog) : m_dialog(dialog) {
+    connect(qApp, &QApplication::focusChanged, this, &CFieldKeys::Follow);
+  }
+
+  // A key that no field had a use for. True: it has ended the typing, and is not the dialog's.
+  bool Take(const QKeyEvent& event) {
+    QWidget* field = m_dialog->focusWidget();
+    if (event.key() == Qt::Key_Escape && field && std::exchange(m_typed, false)) {
+      field->clearFocus();
+      return true;
+    }
+    return (event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter) && LineOf(field);
+  }
+
+ private:
+  // Spin boxes and lists to type in have one inside.
+  static const QLineEdit* LineOf(const QWidget* field) {
+    if (const auto* line = qobject_cast<const QLineEdit*>(field)) return line;
+    return field ? field->findChild<const QLineEdit*>(QString(), Qt::FindDirectChildrenOnly) : nullptr;
+  }
+
+  void Follow() {
+    const QWidget* field = m_dialog->focusWidget();  // also while the user looks into another window
+    if (std::exchange(m_field, field) == field) return;
+    disconnect(m_watched);
+    m_typed = false;
+    const auto note = [this] { m_typed = true; };
+    if (const auto* text = qobject_cast<const QTextEdit*>(field))
+      m_watched = connect(text, &QTextEdit::textChanged, this, note);
+    else if (const QLineEdit* line = LineOf(field))
+      m_watched = connect(line, &QLineEdit::textEdited, this, note);
+  }
+
+  const QDialog* const m_dialog;
+  const QWidget* m_field = nullptr;
+  QMetaObject::Connection m_watched;
+  bool m_typed = false;  // since the keyboard came into the field
+};
