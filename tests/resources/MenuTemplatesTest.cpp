@@ -185,7 +185,14 @@ TEST_F(MenuTemplates, KeepWhatMattersInsideTheSafeArea) {
 
 // The first thing that people do with a menu is type their own words, which grow to the right.
 TEST_F(MenuTemplates, HaveRoomForPeoplesOwnWords) {
-  const QString heading = "Sommerurlaub an der Ostsee '26", label = "Szenenauswahl";  // 30 and 13 letters
+  // 30 and 13 letters
+  const QStringList headings = {"Sommerurlaub an der Ostsee '26", "HOCHZEIT VON HANNA UND MICHAEL"};
+  const QStringList labels = {"Szenenauswahl", "SZENENAUSWAHL"};
+  const auto room = [](const QStringList& texts, const TextFont& font, const Entry& entry) {
+    QRect letters;
+    for (const QString& text : texts) letters |= Letters(text, font, entry);
+    return letters;
+  };
   for (const Page& page : pages_) {
     const int x = page.size.width() / 20, y = page.size.height() / 20;
     const QRect shown = QRect(QPoint(), page.size).adjusted(x, y, -x, -y);
@@ -195,9 +202,9 @@ TEST_F(MenuTemplates, HaveRoomForPeoplesOwnWords) {
     };
     std::vector<Words> words;
     for (const CharacterText& t : page.layout.texts)
-      words.push_back({t.text, Letters(heading, t.font, t.entry)});
+      words.push_back({t.text, room(headings, t.font, t.entry)});
     for (const CharacterBtn& b : page.layout.buttons.texts)
-      words.push_back({LabelOf(b.button.function).toStdString(), Letters(label, b.text.font, b.text.entry)});
+      words.push_back({LabelOf(b.button.function).toStdString(), room(labels, b.text.font, b.text.entry)});
     QRegion pictures;
     for (const SonVideoBtn& button : page.layout.buttons.thumbnails)
       pictures += Visible(button.bg, RestOf(button.entry)) | Visible(button.hover, RestOf(button.entry));
@@ -214,9 +221,14 @@ TEST_F(MenuTemplates, HaveRoomForPeoplesOwnWords) {
         EXPECT_FALSE(&other != &w && other.letters.intersects(w.letters))
             << name << ": touches " << other.inPlaceOf;
       for (const DecorationPic& pic : page.layout.pics) {
-        const QRect plate = Visible(pic.file, RestOf(pic.entry));
+        const QRect box = RestOf(pic.entry), plate = Visible(pic.file, box);
         EXPECT_TRUE(plate.contains(w.letters) || !plate.intersects(w.letters))
             << name << ": leaves its plate";
+        const QImage halves = Placed(pic.file, box)
+                                  .copy(w.letters.translated(-box.topLeft()))
+                                  .scaled(2, 1, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+        EXPECT_NEAR(qGray(halves.pixel(0, 0)), qGray(halves.pixel(1, 0)), 2)
+            << name << ": covers what adorns its plate";
       }
       for (const CharacterBtn& b : page.layout.buttons.texts) {
         const QRect box = RestOf(b.button.entry), under = w.letters & box;
