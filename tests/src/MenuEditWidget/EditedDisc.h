@@ -68,6 +68,9 @@ class CEditedDisc : MenuUser {
       Type(static_cast<const CRZMenuText*>(heading), "Sommerurlaub an der Ostsee '26");
     for (const Elem* button : shown->GetVisibleElems(Elem::e_TextButton))
       Type(static_cast<const CRZMenuTextButton*>(button)->GetTextItem(), "Szenenauswahl");
+    for (const Elem* elem : shown->GetVisibleElems(Elem::e_DecorationPic))
+      if (const auto* note = dynamic_cast<const CRZMenuTextPic*>(elem))  // only the editor shows its prompt
+        Type(note->GetTextItem(), "Danke, dass ihr alle da wart!");
   }
 
   void EditPictures(const CRZMenuItem* shown) {
