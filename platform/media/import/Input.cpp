@@ -40,8 +40,10 @@ const AVInputFormat* Recognise(AVIOContext* file, const std::string& path) {
       if (guess && av_match_name(playlist, guess->name))
         Throw(e_MissingStream, path + " is a list of other files, not a film itself");
   if (named && av_match_name(named->name, knownByName)) return named;
-  // The few bits that begin a bare H.263 stream stand in many a scanned picture too.
-  const bool byChance = format && format != named && av_match_name("h263", format->name);
+  // The few bits that begin a bare H.263 stream stand in many a scanned picture too. A TGA has no mark of its
+  // own, and its even areas look like the sound of telephones.
+  const bool byChance =
+      format && format != named && (av_match_name("h263", format->name) || av_match_ext(path.c_str(), "tga"));
   if (!format || byChance)
     Throw(e_MissingStream, "There is no film, picture or sound that can be recognised in " + path);
   return format;

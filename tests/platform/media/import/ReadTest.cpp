@@ -237,6 +237,8 @@ TEST(FFImporter, RefusesWhatIsNoFilmOrLeadsElsewhere) {
       {"voice.sb", diary},
       {"scan.tga",
        std::string("\0\0\3\0\0\0\0\0\0\0\0\0\x80\2\xAC\1\x08\0", 18) + std::string(273920, '\x11')},
+      {"logo.tga",
+       std::string("\0\0\3\0\0\0\0\0\0\0\0\0\0\2\0\2\x08\0", 18) + std::string(262144, '\xD8')},
       {"empty.mp4", ""},
       {"recording.tivo", "TiVo" + std::string(4096, '\1')},
   };
