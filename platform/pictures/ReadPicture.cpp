@@ -2,13 +2,13 @@
 
 #include <QBuffer>
 #include <QColorSpace>
-#include <QDataStream>
 #include <QFile>
 #include <QImageReader>
 #include <algorithm>
 
 #include "KavroBased/service/Exception.h"
 #include "pictures/EndOfPicture.h"
+#include "pictures/TIFFPage.h"
 
 namespace {
 
@@ -18,31 +18,13 @@ constexpr char isIncomplete[] = " is incomplete: a part of the picture is missin
 
 // Some TIFFs begin with a small copy of their picture, for lists. Cameras' raw files are a kind of TIFF too:
 // what they hold besides hangs on that page.
-FirstPage LookAtFirstPage(const QString& path) {
+FirstPage LookAtFirstPage(QIODevice& file) {
   constexpr quint16 kindOfPicture = 254, innerPages = 330, smallCopy = 1;
-  QFile file(path);
-  if (!file.open(QIODevice::ReadOnly)) return FirstPage::picture;
-  QDataStream tags(&file);
-  tags.setByteOrder(file.peek(1) == "I" ? QDataStream::LittleEndian : QDataStream::BigEndian);
-  quint32 first = 0;
-  tags.skipRawData(4);
-  tags >> first;
-  file.seek(first);
-  bool isCopy = false, hasInnerPages = false;
-  quint16 count = 0;
-  tags >> count;
-  for (quint16 id, type; count > 0 && !tags.atEnd(); --count) {
-    quint32 values, value;
-    tags >> id >> type >> values >> value;
-    if (id == kindOfPicture) isCopy = value & smallCopy;
-    if (id == innerPages) hasInnerPages = true;
-  }
-  quint32 next = 0;
-  tags >> next;
-  return !isCopy         ? FirstPage::picture
-         : hasInnerPages ? FirstPage::smallCopyOfRaw
-         : next != 0     ? FirstPage::smallCopyOfNext
-                         : FirstPage::smallCopy;
+  const TIFFPage page = ReadTIFFPage(file);
+  return !(page.tags.value(kindOfPicture) & smallCopy) ? FirstPage::picture
+         : page.tags.contains(innerPages)              ? FirstPage::smallCopyOfRaw
+         : page.next != 0                              ? FirstPage::smallCopyOfNext
+                                                       : FirstPage::smallCopy;
 }
 
 // Opens the file on construction.
@@ -56,15 +38,22 @@ struct Reader : QImageReader {
   }
   explicit Reader(const QString& path) : Reader(nullptr) {
     setFileName(path);
-    if (format() != "tiff") return;
-    first = LookAtFirstPage(path);
-    if (first == FirstPage::smallCopyOfNext) GoToLargerPage();
+    QFile file(path);
+    if (format() == "tiff" && file.open(QIODevice::ReadOnly)) LookAtPages(file);
   }
   bool LiesOnItsSide() const { return transformation() & QImageIOHandler::TransformationRotate90; }
 
   FirstPage first = FirstPage::picture;
+  bool isInPlanes = false;  // one for each colour
 
  private:
+  void LookAtPages(QIODevice& file) {
+    constexpr quint16 planes = 284, separate = 2;
+    first = LookAtFirstPage(file);
+    if (first == FirstPage::smallCopyOfNext) GoToLargerPage();
+    file.seek(0);
+    isInPlanes = ReadTIFFPage(file, currentImageNumber()).tags.value(planes) == separate;
+  }
   void GoToLargerPage() {
     constexpr int near = 16;  // the way to a page leads through all before it
     // The first question, or Qt doesn't find them.
@@ -122,6 +111,11 @@ QImage ReadPicture(const QString& path, QSize size) {
   Reader reader(path);
   if (reader.first == FirstPage::smallCopyOfNext && reader.imageCount() < 2)
     Throw(e_General, path.toStdString() + isIncomplete);
+  // Qt takes the first plane for the whole picture.
+  if (reader.isInPlanes && QImage::toPixelFormat(reader.imageFormat()).bitsPerPixel() > 32)
+    Throw(e_General, path.toStdString() +
+                         " keeps its colours in separate planes of more than 8 bits, which can't be read: "
+                         "save it interleaved");
   const QByteArray format = reader.format();
   QImage picture = reader.first == FirstPage::smallCopyOfRaw ? QImage() : Read(reader, size);
   if (picture.isNull() && reader.first != FirstPage::picture)

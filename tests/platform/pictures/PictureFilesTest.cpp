@@ -4,6 +4,7 @@
 #include <QDataStream>
 #include <QFile>
 #include <QTemporaryDir>
+#include <map>
 
 #include "KavroBased/service/Guard.h"
 #include "pictures/EndOfPicture.h"
@@ -13,31 +14,32 @@
 
 namespace {
 
-QByteArray Little(int bytes, std::initializer_list<quint32> numbers) {
+QByteArray Little(int bytes, std::initializer_list<quint64> numbers) {
   QByteArray written;
-  for (const quint32 number : numbers)
+  for (const quint64 number : numbers)
     for (int i = 0; i < bytes; ++i) written.append(static_cast<char>(number >> 8 * i));
   return written;
 }
 
 struct Page {
   int width = 1, grey = 0;  // square, and all of one grey
-  bool isSmallCopy = false, hasInnerPage = false;
+  bool isSmallCopy = false;
+  std::map<quint32, quint32> moreTags = {};
 };
 
-QByteArray TIFF(const std::vector<Page>& pages) {
-  QByteArray file = "II" + Little(2, {42}) + Little(4, {8});
+QByteArray TIFF(const std::vector<Page>& pages, bool isBig = false) {
+  const int wide = isBig ? 8 : 4;
+  QByteArray file = "II" + (isBig ? Little(2, {43, 8, 0, 16, 0, 0, 0}) : Little(2, {42, 8, 0}));
   for (const Page& page : pages) {
     const quint32 size = page.width, pixels = size * size;
-    std::vector<std::pair<quint32, quint32>> tags = {
-        {254, page.isSmallCopy}, {256, size}, {257, size}, {258, 8}, {259, 1}, {262, 1}};
-    tags.insert(tags.end(), {{273, 0}, {277, 1}, {278, size}, {279, pixels}});
-    if (page.hasInnerPage) tags.push_back({330, 8});
-    const quint32 start = file.size() + 2 + 12 * tags.size() + 4;
-    file += Little(2, {static_cast<quint32>(tags.size())});
+    std::map<quint32, quint32> tags = page.moreTags;
+    tags.insert({{254, page.isSmallCopy}, {256, size}, {257, size}, {258, 8}, {259, 1}, {262, 1}});
+    tags.insert({{273, 0}, {277, 1}, {278, size}, {279, pixels}});
+    const quint32 start = file.size() + (isBig ? 8 + 20 * tags.size() + 8 : 2 + 12 * tags.size() + 4);
+    file += Little(isBig ? 8 : 2, {tags.size()});
     for (const auto& [id, value] : tags)
-      file += Little(2, {id, 4}) + Little(4, {1, id == 273 ? start : value});
-    file += Little(4, {&page == &pages.back() ? 0 : start + pixels}) + QByteArray(pixels, char(page.grey));
+      file += Little(2, {id, 3}) + Little(wide, {1, id == 273 ? start : value});
+    file += Little(wide, {&page == &pages.back() ? 0 : start + pixels}) + QByteArray(pixels, char(page.grey));
   }
   return file;
 }
@@ -74,16 +76,24 @@ TEST_F(PictureFiles, BeginWithASmallCopyOfThePictureOrNot) {
                {{copy, picture}, 8, 90},
                {{copy, {2, 50, true}, picture, {8, 120}}, 8, 90},
                {{copy}, 4, 10}};
-  for (const auto& [pages, width, grey] : files) {
-    const QImage read = Read(TIFF(pages));
-    EXPECT_EQ(read.size(), QSize(width, width)) << GetKavroException()->GetExceptionMsg();
-    EXPECT_EQ(size, read.size());
-    EXPECT_EQ(qGray(read.pixel(1, 1)), grey);
-  }
-  EXPECT_TRUE(Read(TIFF({{4, 10, true, true}})).isNull());
+  for (const auto& [pages, width, grey] : files)
+    for (const bool isBig : {false, true}) {
+      const QImage read = Read(TIFF(pages, isBig));
+      EXPECT_EQ(read.size(), QSize(width, width)) << GetKavroException()->GetExceptionMsg();
+      EXPECT_EQ(size, read.size());
+      EXPECT_EQ(qGray(read.pixel(1, 1)), grey);
+    }
+  constexpr quint32 innerPages = 330;
+  EXPECT_TRUE(Read(TIFF({{4, 10, true, {{innerPages, 8}}}})).isNull());
   EXPECT_THAT(GetKavroException()->GetExceptionMsg(), testing::HasSubstr("raw file"));
   EXPECT_TRUE(Read(TIFF({copy, picture}).first(TIFF({copy}).size())).isNull());
   EXPECT_THAT(GetKavroException()->GetExceptionMsg(), testing::HasSubstr("incomplete"));
+}
+
+TEST_F(PictureFiles, KeepTheirColoursTogetherOrAreRefused) {
+  constexpr quint32 bits = 258, kind = 262, colours = 277, planes = 284;
+  Read(TIFF({{4, 90, false, {{bits, 16}, {kind, 2}, {colours, 3}, {planes, 2}}}}));
+  EXPECT_THAT(GetKavroException()->GetExceptionMsg(), testing::HasSubstr("separate planes"));
 }
 
 TEST_F(PictureFiles, MayLeaveOutPixels) {
