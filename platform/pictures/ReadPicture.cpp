@@ -4,6 +4,7 @@
 #include <QColorSpace>
 #include <QFile>
 #include <QImageReader>
+#include <QTransform>
 #include <algorithm>
 
 #include "KavroBased/service/Exception.h"
@@ -27,24 +28,41 @@ FirstPage LookAtFirstPage(QIODevice& file) {
                                                        : FirstPage::smallCopy;
 }
 
-// Opens the file on construction.
+using Turn = QImageIOHandler::Transformations;
+
+// What sets a picture upright that has this mark of a camera.
+Turn TurnFor(quint32 orientation) {
+  using enum QImageIOHandler::Transformation;
+  constexpr QImageIOHandler::Transformation turns[] = {
+      TransformationNone,     TransformationNone,
+      TransformationMirror,   TransformationRotate180,
+      TransformationFlip,     TransformationFlipAndRotate90,
+      TransformationRotate90, TransformationMirrorAndRotate90,
+      TransformationRotate270};
+  return orientation < std::size(turns) ? turns[orientation] : TransformationNone;
+}
+
+// Opens the file on construction. Pictures come as they are stored.
 struct Reader : QImageReader {
   explicit Reader(QIODevice* file) : QImageReader(file) {
     // Enough for the largest cameras; the default stops at 33 million pixels.
     static const bool raised = (QImageReader::setAllocationLimit(2048), true);
     Q_UNUSED(raised);
     setDecideFormatFromContent(true);
-    setAutoTransform(true);
+    setAutoTransform(false);
   }
   explicit Reader(const QString& path) : Reader(nullptr) {
     setFileName(path);
     QFile file(path);
-    if (format() == "tiff" && file.open(QIODevice::ReadOnly)) LookAtPages(file);
+    if (!file.open(QIODevice::ReadOnly)) return;
+    if (format() == "tiff") LookAtPages(file);
+    turn = FindTurn(file);
   }
-  bool LiesOnItsSide() const { return transformation() & QImageIOHandler::TransformationRotate90; }
+  bool LiesOnItsSide() const { return turn & QImageIOHandler::TransformationRotate90; }
 
   FirstPage first = FirstPage::picture;
   bool isInPlanes = false;  // one for each colour
+  Turn turn;                // that sets the picture upright
 
  private:
   void LookAtPages(QIODevice& file) {
@@ -53,6 +71,13 @@ struct Reader : QImageReader {
     if (first == FirstPage::smallCopyOfNext) GoToLargerPage();
     file.seek(0);
     isInPlanes = ReadTIFFPage(file, currentImageNumber()).tags.value(planes) == separate;
+  }
+  // Qt finds no mark in a PNG or WebP, and takes that of a JPEG's small copy for the picture's.
+  Turn FindTurn(QIODevice& file) const {
+    constexpr quint16 orientation = 274;
+    if (!QByteArrayList{"jpeg", "png", "webp"}.contains(format())) return transformation();
+    const TIFFPage page = ReadCameraPage(file, format());
+    return page.tags.isEmpty() ? transformation() : TurnFor(page.tags.value(orientation));
   }
   void GoToLargerPage() {
     constexpr int near = 16;  // the way to a page leads through all before it
@@ -76,7 +101,7 @@ QImage Read(Reader& reader, QSize size) {
   const QImage::Format format = reader.imageFormat();
   const bool readWhole = format <= QImage::Format_Indexed8 ||
                          QImage::toPixelFormat(format).alphaUsage() == QPixelFormat::UsesAlpha;
-  if (size.isValid() && !readWhole) reader.setScaledSize(reader.LiesOnItsSide() ? size.transposed() : size);
+  if (size.isValid() && !readWhole) reader.setScaledSize(size);
   if (!reader.read(&picture)) return {};
   return size.isValid() && readWhole ? picture.convertToFormat(QImage::Format_ARGB32)
                                            .scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation)
@@ -116,6 +141,7 @@ QImage ReadPicture(const QString& path, QSize size) {
     Throw(e_General, path.toStdString() +
                          " keeps its colours in separate planes of more than 8 bits, which can't be read: "
                          "save it interleaved");
+  if (reader.LiesOnItsSide()) size.transpose();
   const QByteArray format = reader.format();
   QImage picture = reader.first == FirstPage::smallCopyOfRaw ? QImage() : Read(reader, size);
   if (picture.isNull() && reader.first != FirstPage::picture)
@@ -125,5 +151,7 @@ QImage ReadPicture(const QString& path, QSize size) {
   // Cameras count in colours of their own; films, discs and screens here know one kind.
   if (picture.colorSpace().isValid()) picture.convertToColorSpace(QColorSpace::SRgb);
   picture.setColorSpace({});
-  return picture;
+  picture = picture.mirrored(reader.turn & QImageIOHandler::TransformationMirror,
+                             reader.turn & QImageIOHandler::TransformationFlip);
+  return reader.LiesOnItsSide() ? picture.transformed(QTransform().rotate(90)) : picture;
 }

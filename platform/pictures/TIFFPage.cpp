@@ -1,6 +1,7 @@
 #include "pictures/TIFFPage.h"
 
 #include <QDataStream>
+#include <QtEndian>
 
 namespace {
 
@@ -9,6 +10,21 @@ Number Next(QDataStream& bytes) {
   Number number = 0;
   bytes >> number;
   return number;
+}
+
+// Pictures of other formats are a row of these.
+struct Part {
+  QByteArray name;
+  qint64 length;  // from here to the next one
+};
+
+Part ReadHead(QIODevice& file, const QByteArray& format) {
+  const int size = format == "jpeg" ? 4 : 8;
+  const QByteArray head = file.read(size).leftJustified(size, '\0');
+  if (format == "jpeg") return {head.first(2), qFromBigEndian<quint16>(head.data() + 2) - 2};
+  if (format == "png") return {head.last(4), qFromBigEndian<quint32>(head.data()) + qint64{4}};  // a checksum
+  const qint64 length = qFromLittleEndian<quint32>(head.data() + 4);
+  return {head.first(4), length + length % 2};
 }
 
 }  // namespace
@@ -38,4 +54,19 @@ TIFFPage ReadTIFFPage(QIODevice& file, int number) {
     page.next = nextLong();
   }
   return page;
+}
+
+TIFFPage ReadCameraPage(QIODevice& file, const QByteArray& format) {
+  file.seek(format == "jpeg" ? 2 : format == "png" ? 8 : 12);
+  while (!file.atEnd()) {
+    const Part part = ReadHead(file, format);
+    const qint64 next = file.pos() + part.length;
+    if (part.length < 0 || part.name == "\xFF\xDA") break;  // a JPEG's pixels
+    if (part.name == "\xFF\xE1" || part.name == "eXIf" || part.name == "EXIF") {
+      if (file.peek(4) == "Exif") file.skip(6);
+      if (const QByteArray order = file.peek(2); order == "II" || order == "MM") return ReadTIFFPage(file);
+    }
+    file.seek(next);
+  }
+  return {};
 }

@@ -4,6 +4,7 @@
 #include <QDataStream>
 #include <QFile>
 #include <QTemporaryDir>
+#include <algorithm>
 #include <map>
 
 #include "KavroBased/service/Guard.h"
@@ -94,6 +95,46 @@ TEST_F(PictureFiles, KeepTheirColoursTogetherOrAreRefused) {
   constexpr quint32 bits = 258, kind = 262, colours = 277, planes = 284;
   Read(TIFF({{4, 90, false, {{bits, 16}, {kind, 2}, {colours, 3}, {planes, 2}}}}));
   EXPECT_THAT(GetKavroException()->GetExceptionMsg(), testing::HasSubstr("separate planes"));
+}
+
+// What a camera tells is a TIFF without a picture; a second page is about the small copy.
+TEST_F(PictureFiles, StandUprightAsTheirCameraSays) {
+  constexpr quint32 orientation = 274;
+  QImage stored(32, 16, QImage::Format_RGB32);
+  stored.fill(Qt::white);
+  for (int i = 0; i < 64; ++i) stored.setPixel(i % 8, i / 8, 0);
+  const auto marked = [&](const QByteArray& format, const std::vector<Page>& pages) {
+    QBuffer buffer;
+    EXPECT_TRUE(buffer.open(QIODevice::WriteOnly) && stored.save(&buffer, format));
+    const QByteArray told = TIFF(pages), size = Little(4, {static_cast<quint64>(told.size())});
+    const auto turned = [](QByteArray number) {
+      std::reverse(number.begin(), number.end());
+      return number;
+    };
+    QByteArray file = buffer.data();
+    if (format == "webp") return file + "EXIF" + size + told;
+    if (format == "png") return file.insert(file.size() - 12, turned(size) + "eXIf" + told + "sum.");
+    const QByteArray withHead = turned(Little(2, {static_cast<quint64>(told.size()) + 8}));
+    return file.insert(2, "\xFF\xE1" + withHead + QByteArray("Exif\0\0", 6) + told);
+  };
+  const auto isDark = [](const QImage& picture, bool right, bool below) {
+    return qGray(picture.pixel(right ? picture.width() - 2 : 1, below ? picture.height() - 2 : 1)) < 50;
+  };
+  for (const char* format : {"jpg", "png", "webp"}) {
+    SCOPED_TRACE(format);
+    for (quint32 mark = 1; mark <= 8; ++mark) {
+      SCOPED_TRACE(mark);
+      const bool right = mark / 2 % 2, below = (mark - 1) / 2 % 2;
+      const QImage read = Read(marked(format, {{1, 0, false, {{orientation, mark}}}}));
+      EXPECT_EQ(read.size(), mark < 5 ? QSize(32, 16) : QSize(16, 32));
+      EXPECT_EQ(size, read.size());
+      EXPECT_TRUE(isDark(read, right, below));
+      const QImage small = ReadPicture(folder.filePath("picture"), size / 2);
+      EXPECT_EQ(small.size(), size / 2);
+      EXPECT_TRUE(isDark(small, right, below));
+    }
+    EXPECT_EQ(Read(marked(format, {{}, {1, 0, true, {{orientation, 6}}}})).size(), stored.size());
+  }
 }
 
 TEST_F(PictureFiles, MayLeaveOutPixels) {
