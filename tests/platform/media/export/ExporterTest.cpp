@@ -210,7 +210,7 @@ TEST_F(Exporter, KeepsSoundAndPictureTogetherOverGapsAndOverlaps) {
   EXPECT_NEAR(clickTime, flashTime, 0.025);
 }
 
-TEST_F(Exporter, AFileOfLimitedSizeEndsBeforePicturesThatComeLongAfterTheOthers) {
+TEST_F(Exporter, AFileOfLimitedSizeTakesPicturesThatComeLongAfterTheOthers) {
   Owned<IExporter> exporter = Open("PAL", Path());
   ASSERT_TRUE(exporter);
   IEncodingMuxer* muxer = exporter->GetEncodingMuxer();
@@ -218,11 +218,10 @@ TEST_F(Exporter, AFileOfLimitedSizeEndsBeforePicturesThatComeLongAfterTheOthers)
   ASSERT_TRUE(muxer->BeginWriting());
   for (int ms = 0; ms < 1000; ms += 40) ASSERT_TRUE(WriteVideo(exporter.get(), ms, 40));
   for (int ms = 0; ms < 9000; ms += 1000) ASSERT_TRUE(WriteAudio(exporter.get(), ms, 44100));
-  EXPECT_EQ(muxer->GetFullFrom(), -1);
-  ASSERT_TRUE(WriteVideo(exporter.get(), 9500, 40));
-  EXPECT_EQ(muxer->GetFullFrom(), 9500);
+  ASSERT_TRUE(WriteVideo(exporter.get(), 9480, 40));
   ASSERT_TRUE(Finish(exporter.get())) << GetKavroException()->GetExceptionMsg();
-  EXPECT_EQ(GroupBorders().back(), 25);
+  EXPECT_EQ(muxer->GetFullFrom(), -1);
+  EXPECT_EQ(GroupBorders().back(), 238);
   EXPECT_NEAR(std::stod(Probe("-select_streams a -show_entries stream=duration")), 9.5, 0.07);
 }
 
