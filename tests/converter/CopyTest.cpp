@@ -97,6 +97,7 @@ TEST(StreamCopy, LastsInAVIAsLongAsBefore) {
   const std::string dest = folder / "copy.avi";
   for (const auto& [name, codec] : {std::pair("adpcm.avi", "adpcm_ima_wav"),
                                     {"ac3.avi", "ac3"},
+                                    {"low-mp3.avi", "mp3 -ar 22050"},
                                     {"eac3.mp4", "eac3"},
                                     {"dts.mkv", "dca -strict -2"}}) {
     ASSERT_TRUE(Finishes({CountingFilm(name, 8, std::string("-c:v mjpeg -c:a ") + codec), dest, streamCopy}));

@@ -40,7 +40,8 @@ int Measure(AVCodecParameters& codec, const AVPacket* first) {
     Throw(e_NotOffered, std::string("AVI can't hold ") + avcodec_get_name(kind) +
                             " whose first packet doesn't tell its length");
   // Each packet of these counts alike, unless another file's word on their bytes is handed on.
-  if (kind == AV_CODEC_ID_AAC || kind == AV_CODEC_ID_AC3 || kind == AV_CODEC_ID_FLAC)
+  if (kind == AV_CODEC_ID_AAC || kind == AV_CODEC_ID_AC3 || kind == AV_CODEC_ID_FLAC ||
+      kind == AV_CODEC_ID_MP2 || kind == AV_CODEC_ID_MP3)
     return codec.block_align = 0;
   return isKnown ? 0 : codec.block_align = first->size;
 }

@@ -24,6 +24,7 @@ constexpr unsigned mostThreads = 16;
 // Errands run several at a time, and each thread brings pictures of its own that take time to come and to go.
 constexpr int errandThreads = 3;
 constexpr int maxFailures = 100;  // in a row, before damage counts as the end
+constexpr const char* screenRecorders = "fmvc,mscc,rscc,srgc,wcmv";  // which pack Windows's bitmaps
 
 // The usual decoders of these two leave out what is transparent.
 const AVCodec* FindDecoder(const AVStream& stream, AVCodecID id) {
@@ -34,6 +35,13 @@ const AVCodec* FindDecoder(const AVStream& stream, AVCodecID id) {
 }
 
 }  // namespace
+
+int WithoutFalseAlpha(int pixels, AVCodecID codec, unsigned tag) {
+  const bool isBitmap = codec == AV_CODEC_ID_RAWVIDEO
+                            ? tag != MKTAG('B', 'G', 'R', 'A')
+                            : av_match_name(avcodec_get_name(codec), screenRecorders) != 0;
+  return pixels == AV_PIX_FMT_BGRA && isBitmap ? AV_PIX_FMT_BGR0 : pixels;
+}
 
 CDecoder::CDecoder(std::shared_ptr<const FilmInfo> film, size_t stream, bool threads)
     : film_(std::move(film)),
@@ -93,6 +101,7 @@ const AVFrame* CDecoder::Decode() {
     const int result = avcodec_receive_frame(codec_.get(), frame_.get());
     if (result == AVERROR_EOF) return nullptr;
     if (result >= 0) {
+      frame_->format = WithoutFalseAlpha(frame_->format, codec_->codec_id, codec_->codec_tag);
       const int64_t time = Stamp(frame_.get());
       if (time == AV_NOPTS_VALUE) continue;
       time_ = time;

@@ -4,6 +4,10 @@
 
 namespace AVBased {
 
+// The true format of what a codec with that tag is decoded to. Windows's bitmaps have no alpha: FFmpeg takes
+// their fourth byte for it, but that means nothing, and is often 0.
+int WithoutFalseAlpha(int pixels, AVCodecID codec, unsigned tag);
+
 // One stream of a film, decoded in order. It reads the file on its own, so that whoever wants only pictures,
 // or sound far ahead of them, never makes the other kind pile up. A film that was written anew since it was
 // looked at is read as it is now, from the next seek on. After a call that threw, all may be called again.

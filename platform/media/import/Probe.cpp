@@ -6,6 +6,7 @@
 
 #include "KavroBased/service/Exception.h"
 #include "media/import/Clock.h"
+#include "media/import/Decoder.h"
 #include "media/import/Extras.h"
 #include "media/import/Protection.h"
 #include "media/import/ToldSize.h"
@@ -35,7 +36,8 @@ void DescribeVideo(const AVStream* stream, const Turn& turn, StreamInfo& info) {
   info.width = codec.width;
   info.height = codec.height;
   // Chroma of half size has no half samples: pictures with it lose their odd last column and row.
-  const AVPixFmtDescriptor* pixels = av_pix_fmt_desc_get(static_cast<AVPixelFormat>(codec.format));
+  const int format = WithoutFalseAlpha(codec.format, codec.codec_id, codec.codec_tag);
+  const AVPixFmtDescriptor* pixels = av_pix_fmt_desc_get(static_cast<AVPixelFormat>(format));
   if (!pixels || !(pixels->flags & AV_PIX_FMT_FLAG_ALPHA)) {
     info.width = std::max(info.width & ~1, 2);
     info.height = std::max(info.height & ~1, 2);

@@ -24,6 +24,7 @@ TEST(FFImporter, ShowsPicturesUprightAndInTheirColours) {
       {"ten.mkv", bars + "-vf " + matrix + "bt2020" + marked +
                       "bt2020nc -colorspace bt2020nc -pix_fmt yuv420p10 -c:v ffv1"},
       {"rgb.mkv", bars + "-pix_fmt bgr0 -c:v ffv1"},
+      {"unused-byte.avi", bars + "-vf format=bgra,colorchannelmixer=aa=0 -c:v rawvideo"},
   };
   for (const auto& [name, arguments] : clips) {
     SCOPED_TRACE(name);
