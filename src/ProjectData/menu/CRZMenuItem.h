@@ -47,7 +47,8 @@ class CRZMenuItem {
   const CRZMenuBGMusic* GetBGMusic() const { return &m_music; }
   CRZMenuMovie* GetMovie() { return &m_movie; }
 
-  // The intro. Its file, which plays behind the entrances, is told before it is switched on.
+  // The intro. Its file, which plays behind the entrances, is told before it is switched on. Where the user
+  // has chosen the background, that plays instead.
   void SetAnimationType(AnimationType type) { m_animationType = type; }
   QString GetAnimationFile() const { return m_animationFile; }
   void SetAnimationFile(QString path) { m_animationFile = path; }

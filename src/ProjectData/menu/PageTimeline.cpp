@@ -342,7 +342,9 @@ void CPageTimelines::WriteIntro(const QString& path) {
   CTimelineWriter timeline(m_manager);
   const QString film = m_page.GetAnimationFile();
   const e_FileMode mode = m_page.GetOrgAnimationFileMode();
-  if (mode != e_TitleTimeline && mode != e_NoFile && IsThere(film)) {
+  // The template's film leads up to the template's own background, and to no other.
+  const bool isOwn = m_page.GetBGFrame()->GetBGMode() == CRZMenuBGFrame::e_TemplateDefault;
+  if (isOwn && mode != e_TitleTimeline && mode != e_NoFile && IsThere(film)) {
     WriteBackground(timeline, {film, mode == e_Picture ? pictures : nullptr}, introMs);
   } else {
     // The end of the loop leads over to its beginning.

@@ -264,6 +264,25 @@ TEST_F(MenuPage, BringsItsElementsInAndThenStartsTheFilms) {
   EXPECT_THAT(PictureOf(loop, 1500).pixelColor(500, 400), Is(blue));
 }
 
+TEST_F(MenuPage, OpensOnTheBackgroundThatTheUserHasChosen) {
+  SetBackground(Plain(green), e_Picture);
+  CRZMenuBGFrame* frame = page_.GetBGFrame();
+  frame->recordDefaultInfo();
+  page_.SetAnimationFile(TwoColours());
+  page_.SetOrgAnimationFileMode(e_TemplateVideo);
+  page_.SetHasAnimation(true);
+  const auto opening = [&] {
+    page_.UpdateQvlFile();
+    return PictureOf(Open(page_.GetAnimation()), 1500).pixelColor(200, 200);
+  };
+  EXPECT_THAT(opening(), Is(blue)) << "the template's film";
+  frame->SetBGMode(CRZMenuBGFrame::e_OwnPicture);
+  ASSERT_TRUE(QFile::copy(Plain(red), frame->GetTmpPicFilePath()));
+  EXPECT_THAT(opening(), Is(red));
+  frame->resetDefault();
+  EXPECT_THAT(opening(), Is(blue));
+}
+
 TEST_F(MenuPage, PlaysItsMusicAndNothingElse) {
   SetBackground(SmallFilm(), e_TemplateVideo, 3);  // with a tone
   CRZMenuBGMusic* music = page_.GetBGMusic();
