@@ -20,8 +20,9 @@ using ButtonLinks = std::array<int, 4>;
 // lies aslant. However the buttons lie, also upon each other, each is reached from every other.
 KAVRO_API std::vector<ButtonLinks> LinkButtons(const std::vector<ButtonPlace>& buttons);
 
-// A player marks all that lies in the place of the chosen button, its last line included. Where one only
-// touches another, which would light up in part with it, each gets half of what they share.
+// A player marks all that lies in the place of the chosen button, its last line included. Lines go in pairs:
+// each button gets all those that it reaches into. Where one only touches another, which would light up in
+// part with it, each gets half of what they share.
 KAVRO_API std::vector<ButtonPlace> KeepApart(std::vector<ButtonPlace> buttons);
 
 KAVRO_API bool AreAllReached(const std::vector<ButtonLinks>& links);  // from every button

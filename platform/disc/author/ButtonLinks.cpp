@@ -108,6 +108,10 @@ std::vector<ButtonPlace> KeepApart(std::vector<ButtonPlace> buttons) {
   };
   constexpr Side upright{&ButtonPlace::top, &ButtonPlace::bottom},
       level{&ButtonPlace::left, &ButtonPlace::right};
+  for (ButtonPlace& button : buttons) {
+    button.top = button.top / 2 * 2;
+    button.bottom = (button.bottom + 1) / 2 * 2;
+  }
   for (const auto& [along, across] : {std::pair(upright, level), std::pair(level, upright)})
     for (ButtonPlace& one : buttons)
       for (ButtonPlace& next : buttons) {
@@ -116,8 +120,8 @@ std::vector<ButtonPlace> KeepApart(std::vector<ButtonPlace> buttons) {
         if (one.*along.begin >= next.*along.begin || shared <= 0 || 2 * shared > smaller ||
             one.*across.begin >= next.*across.end || next.*across.begin >= one.*across.end)
           continue;
-        next.*along.begin += shared / 2;
-        one.*along.end = next.*along.begin - 2;  // lines count in pairs
+        next.*along.begin += shared / 4 * 2;
+        one.*along.end = next.*along.begin;
       }
   return buttons;
 }

@@ -62,17 +62,20 @@ QImage Letterbox(const QImage& wide) {
   return narrow;
 }
 
+std::vector<ButtonPlace> Letterbox(std::vector<ButtonPlace> wide, int height) {
+  // The first that shows this line of the wide picture or one below it.
+  const auto line = [&](int y) { return height / 8 + (std::clamp(y, 0, height) * 3 + 3) / 4; };
+  for (ButtonPlace& button : wide) button.top = line(button.top), button.bottom = line(button.bottom);
+  return wide;
+}
+
 std::string ButtonElement(int number, const ButtonPlace& button, const ButtonLinks& links,
-                          const DiscStandard& standard, bool letterbox) {
-  const auto line = [&](int y) {
-    y = std::clamp(y, 0, standard.height);
-    return (letterbox ? standard.height / 8 + y * 3 / 4 : y) / 2 * 2;
-  };
+                          const DiscStandard& standard) {
   // Its last column and its last pair of lines belong to it, and must be on the screen.
   const int left = std::clamp(button.left, 0, DiscStandard::width - 3);
   const int right = std::clamp(button.right, left + 2, DiscStandard::width - 1);
-  const int top = std::min(line(button.top), standard.height - 4);
-  const int bottom = std::clamp(line(button.bottom), top + 2, standard.height - 2);
+  const int top = std::clamp(button.top, 0, standard.height - 4);
+  const int bottom = std::clamp(button.bottom, top + 2, standard.height - 2);
   const auto value = [](const char* name, int whole) {
     return std::string(" ") + name + "=\"" + std::to_string(whole) + "\"";
   };
@@ -92,7 +95,6 @@ std::vector<std::string> WriteHighlights(const DiscPage& page, const DiscStandar
   if (!FitsSubpicture(wide)) wide[0].fill(Qt::transparent);
 
   const std::vector<ButtonPlace> places(page.buttons.begin(), page.buttons.end());
-  const std::vector<ButtonPlace> marked = KeepApart(places);
   const std::vector<ButtonLinks> links = LinkButtons(places);
   std::vector<std::string> controls;
   for (const bool letterbox : {false, true}) {
@@ -109,8 +111,10 @@ std::vector<std::string> WriteHighlights(const DiscPage& page, const DiscStandar
       control += std::string(" ") + attributes[i] + "=\"" + file + "\"";
     }
     control += ">\n";
+    const std::vector<ButtonPlace> marked =
+        KeepApart(letterbox ? Letterbox(places, standard.height) : places);
     for (int i = 0; i < std::ssize(links); ++i)
-      control += ButtonElement(i + 1, marked[i], links[i], standard, letterbox);
+      control += ButtonElement(i + 1, marked[i], links[i], standard);
     KavroBased::replace_file(folder + "/" + stream + ".xml", control + "</spu></stream></subpictures>\n");
     controls.push_back(stream + ".xml");
   }

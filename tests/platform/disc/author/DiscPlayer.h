@@ -83,7 +83,7 @@ class CDiscPlayer {
     screen.sector = page.pci_gi.nv_pck_lbn;
     if (narrow) std::copy_n(page.hli.btnit + 18, 18, page.hli.btnit);
     screen.chosen = Chosen();
-    const CHighlights highlights(film, colours_);
+    const CHighlights highlights(film, colours_, narrow);
     for (int i = 0; i < page.hli.hl_gi.btn_ns; ++i) {
       const btni_t& button = page.hli.btnit[i];
       const QRect place(QPoint(button.x_start, button.y_start), QPoint(button.x_end, button.y_end));

@@ -26,8 +26,10 @@ struct MenuScreen {
 // Draws the marks of a menu's buttons: one shape for them all, in which each button colours its own place.
 class CHighlights {
  public:
-  // film: the sectors of the page, from its beginning on. colours: the page's palette.
-  CHighlights(const std::string& film, const std::array<uint32_t, 16>& colours) : colours_(colours) {
+  // film: the sectors of the page, from its beginning on. colours: the page's palette. stream: 0, or 1 for a
+  // wide page on a narrow screen.
+  CHighlights(const std::string& film, const std::array<uint32_t, 16>& colours, int stream)
+      : colours_(colours), stream_(stream) {
     for (size_t sector = 0; sector + 2048 <= film.size(); sector += 2048)
       if (Append(reinterpret_cast<const uint8_t*>(film.data()) + sector)) break;
     if (!data_.empty()) Decode();
@@ -54,12 +56,12 @@ class CHighlights {
     return qRgba(part(y + 1.596 * r), part(y - 0.813 * r - 0.391 * b), part(y + 2.018 * b), alpha);
   }
 
-  // Collects the first subpicture of the first stream. True: it is complete.
+  // Collects the first subpicture of the stream. True: it is complete.
   bool Append(const uint8_t* sector) {
     for (size_t at = 14; at + 9 < 2048 && sector[at] == 0 && sector[at + 1] == 0 && sector[at + 2] == 1;) {
       const size_t end = at + 6 + static_cast<size_t>(sector[at + 4] << 8 | sector[at + 5]);
       const size_t data = at + 9 + sector[at + 8];
-      if (sector[at + 3] == 0xBD && end <= 2048 && sector[data] == 0x20)
+      if (sector[at + 3] == 0xBD && end <= 2048 && sector[data] == 0x20 + stream_)
         data_.insert(data_.end(), sector + data + 1, sector + end);
       at = end;
     }
@@ -102,6 +104,7 @@ class CHighlights {
   }
 
   std::array<uint32_t, 16> colours_;
+  int stream_;
   std::vector<uint8_t> data_, codes_;
   QRect area_;
 };
