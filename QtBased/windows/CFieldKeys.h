@@ -4,8 +4,8 @@
 #include <QDialog>
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QSet>
 #include <QTextEdit>
-#include <utility>
 
 // Enter and Escape end what is typed in a dialog's field, and not the dialog with it: the user wants to see
 // what came of it, and Cancel would take back everything else, too. Escape is Cancel where nothing was typed.
@@ -13,12 +13,13 @@ class CFieldKeys final : public QObject {
  public:
   explicit CFieldKeys(const QDialog* dialog) : m_dialog(dialog) {
     connect(qApp, &QApplication::focusChanged, this, &CFieldKeys::Follow);
+    connect(dialog, &QDialog::finished, this, [this] { m_typedIn.clear(); });
   }
 
   // A key that no field had a use for. True: it has ended the typing, and is not the dialog's.
   bool Take(const QKeyEvent& event) {
     QWidget* field = m_dialog->focusWidget();
-    if (event.key() == Qt::Key_Escape && field && std::exchange(m_typed, false)) {
+    if (event.key() == Qt::Key_Escape && m_typedIn.contains(field)) {
       field->clearFocus();
       return true;
     }
@@ -34,10 +35,8 @@ class CFieldKeys final : public QObject {
 
   void Follow() {
     const QWidget* field = m_dialog->focusWidget();  // also while the user looks into another window
-    if (std::exchange(m_field, field) == field) return;
     disconnect(m_watched);
-    m_typed = false;
-    const auto note = [this] { m_typed = true; };
+    const auto note = [field, this] { m_typedIn.insert(field); };
     if (const auto* text = qobject_cast<const QTextEdit*>(field))
       m_watched = connect(text, &QTextEdit::textChanged, this, note);
     else if (const QLineEdit* line = LineOf(field))
@@ -45,7 +44,6 @@ class CFieldKeys final : public QObject {
   }
 
   const QDialog* const m_dialog;
-  const QWidget* m_field = nullptr;
   QMetaObject::Connection m_watched;
-  bool m_typed = false;  // since the keyboard came into the field
+  QSet<const QWidget*> m_typedIn;  // since the dialog opened: one field serves for all slides
 };

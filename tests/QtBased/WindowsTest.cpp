@@ -187,10 +187,10 @@ TEST(VPollingDialog, EscapeFirstEndsWhatIsTypedAndKeepsIt) {
     go(field);
     EXPECT_TRUE(escapes()) << value << ": nothing was typed";
     go(field);
-    QTest::keyClick(field, Qt::Key_5);
+    QTest::keyClick(field, Qt::Key_Backspace);
     go(&play);
     go(field);
-    EXPECT_TRUE(escapes()) << value << ": that was before";
+    EXPECT_FALSE(escapes()) << value << ": that would be lost, too";
   }
 }
 
