@@ -106,9 +106,10 @@ bool CFrameReader::Fetch(SFrames& frames) {
 }
 
 // An output begins with its first picture. Where pictures begin late, as in a recording of a broadcast, the
-// first one stands from the start, or the sound before it would be lost.
+// first one stands from the start, or the sound before it would be lost. What goes on from an earlier output
+// misses none at all.
 void CFrameReader::BeginWithTheSound(IRawVideoFrame* first) const {
-  if (StartOf(first) - start_ >= second / 5) SetSpan(first, start_, EndOf(first));
+  if (StartOf(first) - start_ >= (begun_ ? 1 : second / 5)) SetSpan(first, start_, EndOf(first));
 }
 
 void CFrameReader::Hold(const SFrames& frames) {

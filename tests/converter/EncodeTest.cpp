@@ -308,6 +308,21 @@ TEST(Split, SoundWithoutNewPicturesKeepsToTheSizeToo) {
   }
 }
 
+TEST(Split, KeepsTheSoundRightBeforePicturesThatBeginLate) {
+  const std::string film =
+      CountingFilm("soon.mkv", 8, "-vf trim=start=1 -fps_mode passthrough -c:a flac -t 2");
+  const Folder folder;
+  // Parts so short that one begins right before the pictures.
+  ASSERT_TRUE(Finishes({film, folder / "part.mkv",
+                        "<Video Codec='mpeg4' BitRate='500' FrameRate='25'/><Audio Codec='pcm_s16le'/>"
+                        "<Custom ExportPerFileSize='" +
+                            std::to_string((5 << 20) + 30000) + "'/>"}));
+  size_t sound = 0;
+  for (const auto& part : std::filesystem::directory_iterator(folder / ""))
+    sound += OutputOf("ffmpeg -v error -i '" + part.path().string() + "' -vn -f s16le -").size();
+  EXPECT_NEAR(static_cast<double>(sound) / 2 / 48000, 2, 0.05);
+}
+
 TEST(Encode, KeepsEveryPictureThatLongHasNoSound) {
   const std::string profile = "<Video Codec='mpeg4' BitRate='500'/><Audio Codec='pcm_s16le'/>";
   for (const std::string& film : {CountingFilm("late-sound.mp4", 8, "-af atrim=7"),
