@@ -62,6 +62,7 @@ TIFFPage ReadCameraPage(QIODevice& file, const QByteArray& format) {
     const Part part = ReadHead(file, format);
     const qint64 next = file.pos() + part.length;
     if (part.length < 0 || part.name == "\xFF\xDA") break;  // a JPEG's pixels
+    if (part.name.startsWith('\0')) break;  // room behind the picture, that was made for the copy
     if (part.name == "\xFF\xE1" || part.name == "eXIf" || part.name == "EXIF") {
       if (file.peek(4) == "Exif") file.skip(6);
       if (const QByteArray order = file.peek(2); order == "II" || order == "MM") return ReadTIFFPage(file);

@@ -135,6 +135,10 @@ TEST_F(PictureFiles, StandUprightAsTheirCameraSays) {
     }
     EXPECT_EQ(Read(marked(format, {{}, {1, 0, true, {{orientation, 6}}}})).size(), stored.size());
   }
+  // A walk through megabytes of zeros would take seconds.
+  QByteArray withRoom = marked("webp", {{1, 0, false, {{orientation, 6}}}});
+  withRoom.insert(withRoom.lastIndexOf("EXIF"), QByteArray(8, '\0'));
+  EXPECT_EQ(Read(withRoom).size(), stored.size()) << "what was looked at is behind the picture";
 }
 
 TEST_F(PictureFiles, MayLeaveOutPixels) {
