@@ -186,7 +186,7 @@ TEST_F(MenuTemplates, KeepWhatMattersInsideTheSafeArea) {
 // The first thing that people do with a menu is type their own words, which grow to the right.
 TEST_F(MenuTemplates, HaveRoomForPeoplesOwnWords) {
   // 30 and 13 letters
-  const QStringList headings = {"Sommerurlaub an der Ostsee '26", "HOCHZEIT VON HANNA UND MICHAEL"};
+  const QStringList headings = {"Sommerurlaub an der Ostsee '26", "WOCHENENDE MIT OMA AM BODENSEE"};
   const QStringList labels = {"Szenenauswahl", "SZENENAUSWAHL"};
   const auto room = [](const QStringList& texts, const TextFont& font, const Entry& entry) {
     QRect letters;
