@@ -121,7 +121,8 @@ std::vector<ButtonPlace> KeepApart(std::vector<ButtonPlace> buttons) {
             one.*across.begin >= next.*across.end || next.*across.begin >= one.*across.end)
           continue;
         next.*along.begin += shared / 4 * 2;
-        one.*along.end = next.*along.begin;
+        // The end is marked, too. Where buttons only touch, that costs less than a pair of the frame's lines.
+        one.*along.end = next.*along.begin - (shared > 2 ? 2 : 0);
       }
   return buttons;
 }

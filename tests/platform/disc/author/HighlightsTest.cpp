@@ -21,8 +21,10 @@ TEST_P(Highlights, HaveAllLinesOfTheirFrames) {
   SetProfile(GetParam(), "16:9");
   std::vector<Button> buttons;
   for (int i = 0; i < 6; ++i) buttons.push_back({8, 0, 1, 0, {40 + i * 110, 100 + i, 100, 80 + 2 * i}});
-  for (const QRect& touching : {QRect(40, 301, 100, 60), QRect(40, 361, 100, 60)})
-    buttons.push_back({8, 0, 1, 0, touching});
+  const QRect touching[] = {{40, 301, 100, 60}, {40, 361, 100, 60}},
+              overlapping[] = {{200, 301, 100, 60}, {200, 351, 100, 60}};
+  for (const auto& pair : {touching, overlapping})
+    for (int i = 0; i < 2; ++i) buttons.push_back({8, 0, 1, 0, pair[i]});
   ISetDiscMenuPGC* page = AddPage(setter_->GetVMG()->GetMenuDomain(), 30, buttons);
   QImage frames(720, height_, QImage::Format_ARGB32);
   frames.fill(Qt::transparent);
@@ -47,6 +49,7 @@ TEST_P(Highlights, HaveAllLinesOfTheirFrames) {
     EXPECT_LE(upper.place.bottom(), lower.place.top());
     EXPECT_NEAR(CountLines(upper).second, wanted, 1);
     EXPECT_NEAR(CountLines(lower).first, wanted, 1);
+    EXPECT_LT(screen.buttons[8].place.bottom(), screen.buttons[9].place.top());
   }
 }
 
