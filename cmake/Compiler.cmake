@@ -9,6 +9,11 @@ set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
 file(RELATIVE_PATH up ${PROJECT_BINARY_DIR} ${PROJECT_SOURCE_DIR})
 add_compile_options(-Wall -Wextra -ffile-prefix-map=${PROJECT_SOURCE_DIR}/= -fmacro-prefix-map=${up}=)
 
+# Compilers and libraries that came after this code warn of more. That must not lock out who only wants to
+# start the program, so warnings stop nobody but who asks for it.
+set(CMAKE_COMPILE_WARNING_AS_ERROR $ENV{STOP_AT_WARNINGS})
+add_compile_options(-Wno-error=deprecated-declarations)
+
 find_program(CCACHE ccache)
 if(CCACHE)
   set(CMAKE_C_COMPILER_LAUNCHER ${CCACHE})

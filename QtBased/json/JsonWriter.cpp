@@ -40,7 +40,7 @@ QString escape(const QVariant& value) {
         if (c >= u' ' && c < QChar(0x80))
           escaped += c;
         else
-          escaped += QString("\\u%1").arg(c.unicode(), 4, 16, QChar(u'0'));
+          escaped += QString("\\u%1").arg(int{c.unicode()}, 4, 16, QChar(u'0'));
     }
   }
   return escaped;

@@ -40,7 +40,7 @@ AVRational ExactRate(const AVCodec* codec, double rate, int height) {
     exact = {whole, 1};
   else if (std::abs(rate - whole / 1.001) < 0.005)
     exact = {whole * 1000, 1001};
-  const AVRational* own = isMPEG ? mpegRates : codec->supported_framerates;
+  const AVRational* own = isMPEG ? mpegRates : TakenBy(codec).frameRates;
   return own ? own[av_find_nearest_q_idx(exact, own)] : exact;
 }
 
@@ -66,8 +66,9 @@ const AVCodec* FindEncoder(const std::string& name, AVMediaType type) {
 
 std::optional<PixelFormat> EncoderFormat(const AVCodec* codec) {
   if (codec->id == AV_CODEC_ID_MJPEG) return std::nullopt;  // it lists them, but wants the full range
+  const AVPixelFormat* const pixels = TakenBy(codec).pixels;
   for (const PixelFormat format : {pfYUV420P, pfYUV422P, pfYUV444P, pfYUV411P, pfBGRA, pfRGB24})
-    for (const AVPixelFormat* taken = codec->pix_fmts; !taken || *taken != AV_PIX_FMT_NONE; ++taken)
+    for (const AVPixelFormat* taken = pixels; !taken || *taken != AV_PIX_FMT_NONE; ++taken)
       if (!taken || *taken == ToAVPixelFormat(format)) return format;
   return std::nullopt;
 }
@@ -79,7 +80,8 @@ void SetUp(AVCodecContext* encoder, const SStreamParams& wanted) {
   if (wanted.type == stAudio) {
     encoder->sample_rate = wanted.sampleRate;
     encoder->bit_rate = wanted.bitRate;
-    encoder->sample_fmt = codec->sample_fmts ? codec->sample_fmts[0] : AV_SAMPLE_FMT_FLT;
+    const AVSampleFormat* const samples = TakenBy(codec).samples;
+    encoder->sample_fmt = samples ? samples[0] : AV_SAMPLE_FMT_FLT;
     encoder->time_base = {1, encoder->sample_rate};
     if (encoder->sample_rate <= 0 ||
         av_channel_layout_from_mask(&encoder->ch_layout, static_cast<uint64_t>(wanted.layout)) < 0 ||
@@ -91,7 +93,7 @@ void SetUp(AVCodecContext* encoder, const SStreamParams& wanted) {
   const std::optional<PixelFormat> format = EncoderFormat(codec);
   encoder->width = wanted.width;
   encoder->height = wanted.height;
-  encoder->pix_fmt = format ? ToAVPixelFormat(*format) : codec->pix_fmts[0];
+  encoder->pix_fmt = format ? ToAVPixelFormat(*format) : TakenBy(codec).pixels[0];
   if (IsNTSCTape(codec, wanted.height)) encoder->pix_fmt = AV_PIX_FMT_YUV411P;
   encoder->framerate = ExactRate(codec, wanted.frameRate, wanted.height);
   encoder->time_base = av_inv_q(encoder->framerate);

@@ -35,12 +35,14 @@ std::vector<int> SampleRates(const AVCodec* codec, const STrackPlan& track) {
   constexpr int usual[] = {8000,  11025, 12000, 16000, 22050, 24000,  32000,
                            44100, 48000, 64000, 88200, 96000, 176400, 192000};
   std::span<const int> offered = usual;
-  if (const int* rate = codec->supported_samplerates) {
-    while (*rate) ++rate;
-    offered = {codec->supported_samplerates, rate};
+  const int* const taken = TakenBy(codec).sampleRates;
+  if (taken) {
+    const int* end = taken;
+    while (*end) ++end;
+    offered = {taken, end};
   }
   std::vector<int> rates = Near(track.sampleRate, offered);
-  if (!codec->supported_samplerates) rates.insert(rates.begin(), track.sampleRate);
+  if (!taken) rates.insert(rates.begin(), track.sampleRate);
   return rates;
 }
 
@@ -69,8 +71,8 @@ std::vector<uint64_t> LayoutsOf(const AVCodec* codec) {
   const auto add = [&](const AVChannelLayout& layout) {
     if (layout.order == AV_CHANNEL_ORDER_NATIVE) layouts.push_back(layout.u.mask);
   };
-  if (codec->ch_layouts) {
-    for (const AVChannelLayout* layout = codec->ch_layouts; layout->nb_channels > 0; ++layout) add(*layout);
+  if (const AVChannelLayout* layout = TakenBy(codec).layouts) {
+    for (; layout->nb_channels > 0; ++layout) add(*layout);
   } else {
     void* at = nullptr;
     while (const AVChannelLayout* layout = av_channel_layout_standard(&at)) add(*layout);

@@ -23,7 +23,8 @@ constexpr const char* programStreams = "mpeg,vob,dvd,vcd,svcd";
 constexpr int streamBuffer = 256 * 1024;
 constexpr int64_t longestWait = 10 * AV_TIME_BASE;  // for a stream that may have nothing to say
 
-int WriteStream(void* stream, uint8_t* data, int bytes) {
+template <class Byte>  // const since FFmpeg 7
+int WriteStream(void* stream, Byte* data, int bytes) {
   auto* to = static_cast<KavroBased::IKavroStream*>(stream);
   for (int done = 0; done < bytes;) {
     const long written = to->Write(data + done, static_cast<unsigned long>(bytes - done));

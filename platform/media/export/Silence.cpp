@@ -14,6 +14,7 @@ namespace AVBased {
 namespace {
 
 constexpr int plainSamples = 256;  // where packets may have any length
+constexpr int lowComplexity = 1;   // AAC's usual profile
 
 AVOwned<AVCodecContext> EncoderLike(const AVCodecParameters& codec) {
   const char* name = avcodec_get_name(codec.codec_id);
@@ -21,7 +22,7 @@ AVOwned<AVCodecContext> EncoderLike(const AVCodecParameters& codec) {
   const AVCodec* kind = avcodec_find_encoder(codec.codec_id);
   if (!kind || !(plain || av_match_name(name, "aac,ac3,mp2,mp3"))) return nullptr;
   AVOwned<AVCodecContext> encoder = Take(avcodec_alloc_context3(kind));
-  encoder->sample_fmt = kind->sample_fmts[0];
+  encoder->sample_fmt = TakenBy(kind).samples[0];
   encoder->sample_rate = codec.sample_rate;
   encoder->bit_rate = codec.bit_rate;
   if (codec.ch_layout.order == AV_CHANNEL_ORDER_NATIVE)
@@ -33,7 +34,7 @@ AVOwned<AVCodecContext> EncoderLike(const AVCodecParameters& codec) {
   if (codec.codec_id != AV_CODEC_ID_AAC) return encoder;
   // These bytes name AAC's profile, rate and channels.
   const bool alike = codec.extradata_size < 2
-                         ? codec.profile == FF_PROFILE_AAC_LOW && codec.ch_layout.nb_channels <= 2
+                         ? codec.profile == lowComplexity && codec.ch_layout.nb_channels <= 2
                          : std::equal(codec.extradata, codec.extradata + 2, encoder->extradata);
   return alike ? std::move(encoder) : nullptr;
 }

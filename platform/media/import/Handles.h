@@ -58,6 +58,33 @@ inline int64_t DurationOf(const AVFrame* frame) {  // as the file says, in the s
 #endif
 }
 
+// What a codec takes, the usual first. The lists end with a mark of their own; null: it takes all.
+struct Taken {
+  const AVPixelFormat* pixels = nullptr;
+  const AVSampleFormat* samples = nullptr;
+  const int* sampleRates = nullptr;
+  const AVChannelLayout* layouts = nullptr;
+  const AVRational* frameRates = nullptr;
+};
+
+inline Taken TakenBy(const AVCodec* codec) {
+#if LIBAVCODEC_VERSION_INT >= AV_VERSION_INT(61, 13, 100)
+  const auto list = [codec](AVCodecConfig kind) {
+    const void* found = nullptr;
+    avcodec_get_supported_config(nullptr, codec, kind, 0, &found, nullptr);
+    return found;
+  };
+  return {static_cast<const AVPixelFormat*>(list(AV_CODEC_CONFIG_PIX_FORMAT)),
+          static_cast<const AVSampleFormat*>(list(AV_CODEC_CONFIG_SAMPLE_FORMAT)),
+          static_cast<const int*>(list(AV_CODEC_CONFIG_SAMPLE_RATE)),
+          static_cast<const AVChannelLayout*>(list(AV_CODEC_CONFIG_CHANNEL_LAYOUT)),
+          static_cast<const AVRational*>(list(AV_CODEC_CONFIG_FRAME_RATE))};
+#else
+  return {codec->pix_fmts, codec->sample_fmts, codec->supported_samplerates, codec->ch_layouts,
+          codec->supported_framerates};
+#endif
+}
+
 struct Fields {
   bool interlaced, topFirst;
 };
