@@ -109,6 +109,8 @@ class CAudioResampler final : public IAudioResampler {
     AVChannelLayout layout = {};
     if (AVBased::GetLayoutChannels(mask) == static_cast<int>(channels))
       av_channel_layout_from_mask(&layout, static_cast<uint64_t>(mask));
+    else if (channels > 8 && channels < 16)  // FFmpeg 7 takes some for speakers of cinemas
+      layout.nb_channels = static_cast<int>(channels);
     else
       av_channel_layout_default(&layout, static_cast<int>(channels));
     return layout;
@@ -127,6 +129,7 @@ class CAudioResampler final : public IAudioResampler {
     static constexpr int firstTwo[] = {0, 1};
     if (done == 0 && from.order == AV_CHANNEL_ORDER_UNSPEC) {
       av_opt_set_int(made, "used_channel_count", std::size(firstTwo), 0);
+      av_opt_set(made, "used_chlayout", "stereo", 0);  // its name since FFmpeg 7
       swr_set_channel_mapping(made, firstTwo);
     }
     // Channels that are mixed into one must not add up to more than it holds.
