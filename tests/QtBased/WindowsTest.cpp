@@ -187,6 +187,7 @@ TEST(VPollingDialog, EscapeFirstEndsWhatIsTypedAndKeepsIt) {
     go(field);
     EXPECT_TRUE(escapes()) << value << ": nothing was typed";
     go(field);
+    QTest::keyClick(field, Qt::Key_End);
     QTest::keyClick(field, Qt::Key_Backspace);
     go(&play);
     go(field);

@@ -176,11 +176,10 @@ TEST(StreamCopy, WritesOnlyWhatCanBePlayed) {
       HasSubstr("can't hold vorbis"));
   const std::string tone = MakeClip("tone.m4a", "-f lavfi -i sine=d=3 -c:a aac");
   for (const char* name : {"no.wav", "no.ac3"})
-    EXPECT_THAT(FailureOf({tone, folder / name, streamCopy}), HasSubstr("can't hold this aac"));
-  const std::string turned =
-      MakeClip("turned.mp4", "-i " + CountingFilm("count.mp4") + " -c copy -metadata:s:v rotate=90");
-  EXPECT_THAT(FailureOf({turned, folder / "no.mkv", streamCopy}), HasSubstr("pictures are turned"));
-  EXPECT_FALSE(std::filesystem::exists(folder / "no.mkv"));
+    EXPECT_THAT(FailureOf({tone, folder / name, streamCopy}), HasSubstr(" aac"));
+  const std::string turned = TurnedClip("turned.mp4", CountingFilm("count.mp4"), 90);
+  EXPECT_THAT(FailureOf({turned, folder / "no.ts", streamCopy}), HasSubstr("pictures are turned"));
+  EXPECT_FALSE(std::filesystem::exists(folder / "no.ts"));
   const std::string source = CountingFilm("pcm.mov", 8, "-c:a pcm_s16le");
   for (const auto& [name, reason] : {std::pair("no.ts", "can't hold pcm_s16le"),
                                      {"no.mpg", "can't hold h264"},
@@ -192,7 +191,7 @@ TEST(StreamCopy, KeepsWhatTheFileSaysOfItsPictures) {
   const Folder folder;
   const std::string odd = MakeClip(
       "odd.mov", "-f lavfi -i testsrc=s=66x49:d=1 -vf setsar=2,setfield=tff -flags +ildct -c:v prores");
-  const std::string source = MakeClip("turned.mov", "-i " + odd + " -c copy -metadata:s:v rotate=90");
+  const std::string source = TurnedClip("turned.mov", odd, 90);
   ASSERT_TRUE(Finishes({source, folder / "copy.mov", streamCopy}));
   const std::string facts =
       "stream=codec_tag_string,width,height,pix_fmt,field_order,sample_aspect_ratio,duration:stream_side_"

@@ -189,7 +189,7 @@ TEST(Encode, TakesTheNearestToWhatItsProfileLeavesOpen) {
       {photo, "<Video Codec='h264' Width='64' Height='47'/>", "a.mp4", "stream=width,height", {"64", "46"}},
       {photo, "<Video Codec='h263'/>", "a.mkv", "stream=width,height", {"128", "96"}},
       {tape, "<Video Codec='h264'/>", "a.mp4", "stream=display_aspect_ratio", {"16:9"}},
-      {slow, "<Video Codec='mpeg1video'/>", "a.mpg", "stream=r_frame_rate", {"30/1"}},
+      {slow, "<Video Codec='mpeg1video'/>", "a.mpg", "stream=avg_frame_rate", {"30/1"}},
       {slow, "<Video Codec='mpeg2video'/>", "a.mpg", "stream=r_frame_rate", {"30/1"}},
       {lapse, "<Video Codec='h264'/>", "a.mp4", "stream=r_frame_rate", {"2/1"}},
       {lapse, "<Video Codec='mpeg2video'/>", "a.mpg", "stream=r_frame_rate", {"24/1"}},

@@ -269,8 +269,7 @@ TEST(MultiStream, LeavesOutWhatACopiedRecordingMakesFromPicturesBeforeItsStart) 
 TEST(MultiStream, CopiesNoClipsIntoOneStreamThatAreDecodedOrShownDifferently) {
   const std::string film = CountingFilm("count.mp4"), streams = "?movieid=0&vstreamid=0&compress=1";
   for (const std::string& other :
-       {CountingFilm("cavlc.mp4", 8, "-coder 0"),
-        MakeClip("upright.mp4", "-i " + film + " -c copy -metadata:s:v rotate=90")}) {
+       {CountingFilm("cavlc.mp4", 8, "-coder 0"), TurnedClip("upright.mp4", film, 90)}) {
     const Folder folder;
     SaveTimeline(folder / "film.qvl", {{film + streams}, {other + streams}});
     EXPECT_THAT(FailureOf({folder / "film.qvl", folder / "film.mp4", Streams("<VideoParam Remux='1'/>")}),

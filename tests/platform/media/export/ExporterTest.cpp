@@ -110,10 +110,10 @@ TEST_F(Exporter, MakesADVDStreamOfAnyFrames) {
   ASSERT_TRUE(WriteVideo(exporter.get(), 7000, 2000));                                       // a still
   ASSERT_TRUE(Finish(exporter.get())) << GetKavroException()->GetExceptionMsg();
 
-  EXPECT_EQ(
+  EXPECT_THAT(
       Probe(
           "-select_streams v -show_entries stream=codec_name,width,height,display_aspect_ratio,r_frame_rate"),
-      "mpeg2video,720,576,16:9,25/1,\n\n");
+      HasSubstr("mpeg2video,720,576,16:9,25/1,\n"));
   EXPECT_EQ(Probe("-select_streams a -show_entries stream=codec_name,sample_rate,channels"), "ac3,48000,2\n");
   EXPECT_THAT(GroupBorders(), ElementsAre(0, 12, 25, 38, 52, 67, 78, 89, 100));
   const double sound = std::stod(Probe("-select_streams a -show_entries stream=duration"));

@@ -28,6 +28,22 @@ inline std::string MakeClip(const std::string& name, const std::string& argument
   return path;
 }
 
+// A film of the same pictures as phones write it that were held otherwise: how to turn them stands in the
+// header. Releases of ffmpeg disagree on how they are asked for it.
+inline std::string TurnedClip(const std::string& name, const std::string& film, int degrees) {
+  const std::string path = MakeClip(name, "-i " + film + " -c copy");
+  std::fstream file(path, std::ios::in | std::ios::out | std::ios::binary);
+  const std::string data{std::istreambuf_iterator(file), {}};
+  const size_t header = data.find("tkhd", data.rfind("moov"));
+  EXPECT_NE(header, data.npos) << path;
+  const auto turn = [](int value) { return std::string{value < 0 ? '\xFF' : '\0', char(value), '\0', '\0'}; };
+  const int across = degrees == 180 ? -1 : 0, down = degrees == 90 ? 1 : degrees == 270 ? -1 : 0;
+  constexpr size_t fromMark = 44;
+  file.seekp(static_cast<std::streamoff>(header + fromMark));
+  file << turn(across) << turn(down) << turn(0) << turn(-down) << turn(across);
+  return path;
+}
+
 // Makes a film as it stands on a copy-protected disc of one that stands on a disc.
 inline std::string Protect(const std::string& clear) {
   std::string data(std::filesystem::file_size(clear), '\0');

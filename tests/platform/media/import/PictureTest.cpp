@@ -9,28 +9,28 @@ using namespace AVBased;
 TEST(FFImporter, ShowsPicturesUprightAndInTheirColours) {
   const std::string bars = "-f lavfi -i smptehdbars=s=160x96:d=0.2:r=25 ";
   const std::string plain = MakeClip("plain.mp4", bars + "-pix_fmt yuv420p -c:v libx264");
-  const std::string copy = "-i " + plain + " -c copy -metadata:s:v rotate=";
   const std::string matrix = "scale=out_color_matrix=", marked = ",setparams=colorspace=";
-  const std::pair<const char*, std::string> clips[] = {
-      {"turned-90.mp4", copy + "90"},
-      {"turned-180.mp4", copy + "180"},
-      {"turned-270.mp4", copy + "270"},
-      {"hd.mkv",
-       bars + "-vf " + matrix + "bt709" + marked + "bt709 -colorspace bt709 -pix_fmt yuv420p -c:v ffv1"},
-      {"full.mkv", bars + "-vf " + matrix + "bt601:out_range=pc" + marked +
-                       "smpte170m:range=pc -colorspace smpte170m -color_range pc -pix_fmt yuv420p -c:v ffv1"},
-      {"full-hd.mkv", bars + "-vf " + matrix + "bt709:out_range=pc" + marked +
-                          "bt709:range=pc -colorspace bt709 -color_range pc -pix_fmt yuv444p -c:v ffv1"},
-      {"ten.mkv", bars + "-vf " + matrix + "bt2020" + marked +
-                      "bt2020nc -colorspace bt2020nc -pix_fmt yuv420p10 -c:v ffv1"},
-      {"rgb.mkv", bars + "-pix_fmt bgr0 -c:v ffv1"},
-      {"unused-byte.avi", bars + "-vf format=bgra,colorchannelmixer=aa=0 -c:v rawvideo"},
+  const std::string clips[] = {
+      TurnedClip("turned-90.mp4", plain, 90),
+      TurnedClip("turned-180.mp4", plain, 180),
+      TurnedClip("turned-270.mp4", plain, 270),
+      MakeClip("hd.mkv", bars + "-vf " + matrix + "bt709" + marked +
+                             "bt709 -colorspace bt709 -pix_fmt yuv420p -c:v ffv1"),
+      MakeClip("full.mkv",
+               bars + "-vf " + matrix + "bt601:out_range=pc" + marked +
+                   "smpte170m:range=pc -colorspace smpte170m -color_range pc -pix_fmt yuv420p -c:v ffv1"),
+      MakeClip("full-hd.mkv",
+               bars + "-vf " + matrix + "bt709:out_range=pc" + marked +
+                   "bt709:range=pc -colorspace bt709 -color_range pc -pix_fmt yuv444p -c:v ffv1"),
+      MakeClip("ten.mkv", bars + "-vf " + matrix + "bt2020" + marked +
+                              "bt2020nc -colorspace bt2020nc -pix_fmt yuv420p10 -c:v ffv1"),
+      MakeClip("rgb.mkv", bars + "-pix_fmt bgr0 -c:v ffv1"),
+      MakeClip("unused-byte.avi", bars + "-vf format=bgra,colorchannelmixer=aa=0 -c:v rawvideo"),
   };
-  for (const auto& [name, arguments] : clips) {
-    SCOPED_TRACE(name);
-    const std::string path = MakeClip(name, arguments);
+  for (const std::string& path : clips) {
+    SCOPED_TRACE(path);
     const std::string truth = MakeClip(
-        std::string(name) + ".yuv",
+        std::filesystem::path(path).stem().string() + ".yuv",
         "-i " + path +
             " -frames:v 1 -vf scale=out_color_matrix=bt601:out_range=tv:flags=accurate_rnd -pix_fmt yuv420p");
     const Owned<IAVSource> source = OpenSource(path);

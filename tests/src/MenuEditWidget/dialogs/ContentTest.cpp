@@ -96,7 +96,7 @@ TEST_F(Background, APortionIsCutAndFittedToThePageAndComesBackAsItWas) {
 TEST_F(Background, FilmsOfEveryShapePlayAsTheEditorShowsThem) {
   const QString upright = Clip("upright.mp4", "-f lavfi -i smptebars=s=320x180:d=2 -pix_fmt yuv420p");
   const QString films[] = {
-      Clip("phone.mp4", ("-i " + upright + " -c copy -metadata:s:v rotate=90").toUtf8()),
+      QString::fromStdString(TurnedClip("phone.mp4", upright.toStdString(), 90)),
       Clip("tape.mpg", "-f lavfi -i smptebars=s=720x576:d=2 -aspect 16:9 -c:v mpeg2video -flags +ilme+ildct"),
       Clip("odd ?&.webm",
            "-f lavfi -i smptebars=s=320x180:d=2,scale=333:101,setsar=1 -f lavfi -i sine=d=4 -c:v vp8 "
