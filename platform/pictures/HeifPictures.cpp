@@ -6,6 +6,7 @@
 #include <span>
 
 #include "frame/HighRange.h"
+#include "pictures/ItemReferences.h"
 
 // Teaches Qt the photos of phones, HEIC and AVIF, for whatever reads pictures through it.
 
@@ -95,6 +96,12 @@ class CHeifHandler final : public QImageIOHandler {
     if (m_tried || !IsPhoto(device())) return false;
     m_tried = true;
     m_file = device()->readAll();
+    if (OpenFile()) return true;
+    NamePhotoAlone(m_file);
+    return OpenFile();
+  }
+
+  bool OpenFile() const {
     m_context.reset(heif_context_alloc());
     heif_image_handle* photo = nullptr;
     if (heif_context_read_from_memory_without_copy(m_context.get(), m_file.constData(), size_t(m_file.size()),
