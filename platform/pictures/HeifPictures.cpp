@@ -1,8 +1,11 @@
+#include <dlfcn.h>
 #include <libheif/heif.h>
 
 #include <QColorSpace>
+#include <QFileInfo>
 #include <QImageIOPlugin>
 #include <memory>
+#include <mutex>
 #include <span>
 
 #include "frame/HighRange.h"
@@ -30,6 +33,19 @@ bool IsPhoto(QIODevice* device) {
   const heif_filetype_result kind =
       heif_check_filetype(reinterpret_cast<const uint8_t*>(start.constData()), int(start.size()));
   return kind == heif_filetype_yes_supported || kind == heif_filetype_maybe;
+}
+
+// Its decoder brings a hundred other libraries along, so programs start without it. It comes with the very
+// first photo, because nothing may be decoded meanwhile.
+void LoadFFmpeg() {
+  static std::once_flag once;
+  std::call_once(once, [] {
+    Dl_info here;
+    dladdr(reinterpret_cast<void*>(&LoadFFmpeg), &here);
+    const QString path = QFileInfo(here.dli_fname).path() + "/../libffmpegforheif.so";
+    const heif_plugin_info* plugin = nullptr;
+    heif_load_plugin(QFile::encodeName(path), &plugin);
+  });
 }
 
 // Null for an ordinary photo.
@@ -95,6 +111,7 @@ class CHeifHandler final : public QImageIOHandler {
     if (m_photo) return true;
     if (m_tried || !IsPhoto(device())) return false;
     m_tried = true;
+    LoadFFmpeg();
     m_file = device()->readAll();
     if (OpenFile()) return true;
     NamePhotoAlone(m_file);

@@ -21,14 +21,14 @@ QByteArray Box(const QByteArray& kind, const QByteArray& content) {
   return Number(content.size() + 8, 4) + kind + content;
 }
 
-// Two dark red tiles side by side. With them stands an item that belongs to the photo and to the one for
-// brighter screens.
+// Two dark red tiles side by side, of the kind that phones make of edited photos. With them stands an item
+// that belongs to the photo and to the one for brighter screens.
 QByteArray Photo(const QByteArray& belonging, int bytesOfItem = 2) {
   enum { photo = 1, left, right, other, brighter };
   QFile film(
       QString::fromStdString(MakeClip("tile.mp4",
                                       "-f lavfi -i color=0x800000:s=64x64 -frames:v 1 -pix_fmt yuv444p "
-                                      "-c:v libx265 -x265-params log-level=none")));
+                                      "-c:v libx265 -x265-params scaling-list=default:log-level=none")));
   EXPECT_TRUE(film.open(QIODevice::ReadOnly));
   const QByteArray bytes = film.readAll();
   const auto contentOf = [&](const char* kind) {
@@ -99,7 +99,10 @@ TEST_F(PhonePhotos, AreReadWithWhatBelongsToThem) {
       const QImage photo = Read(Photo(belonging, bytesOfItem));
       ASSERT_EQ(photo.size(), QSize(128, 64)) << GetKavroException()->GetExceptionMsg();
       for (const int x : {10, 100}) {
-        EXPECT_EQ(photo.pixelColor(x, 30).alpha() < 150, belonging == std::string("auxl"));
+        const QColor seen = photo.pixelColor(x, 30);
+        EXPECT_TRUE(std::abs(seen.red() - 0x80) < 5 && seen.green() < 5 && seen.blue() < 5)
+            << seen.name().toStdString();
+        EXPECT_EQ(seen.alpha() < 150, belonging == std::string("auxl"));
       }
     }
 }
