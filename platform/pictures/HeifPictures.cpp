@@ -86,6 +86,9 @@ class CHeifHandler final : public QImageIOHandler {
     const bool alpha = heif_image_handle_has_alpha_channel(m_photo.get());
     const Options options(heif_decoding_options_alloc());
     options->convert_hdr_to_8bit = true;
+    // Or what is missing of a photo is green. Release 1.15 refuses it anyway, but with this also colours that
+    // it doesn't know.
+    options->strict_decoding = heif_get_version_number() >= 0x01100000;
     heif_image* decoded = nullptr;
     const heif_error error =
         heif_decode_image(m_photo.get(), &decoded, heif_colorspace_RGB,

@@ -107,4 +107,6 @@ TEST_F(PhonePhotos, AreReadWithWhatBelongsToThem) {
     }
 }
 
+TEST_F(PhonePhotos, AreRefusedWhenHalfCopied) { EXPECT_TRUE(Read(Photo("cdsc").chopped(1)).isNull()); }
+
 }  // namespace
