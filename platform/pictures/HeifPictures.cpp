@@ -1,11 +1,15 @@
+#include <dlfcn.h>
 #include <libheif/heif.h>
 
 #include <QColorSpace>
+#include <QFileInfo>
 #include <QImageIOPlugin>
 #include <memory>
+#include <mutex>
 #include <span>
 
 #include "frame/HighRange.h"
+#include "pictures/ItemReferences.h"
 
 // Teaches Qt the photos of phones, HEIC and AVIF, for whatever reads pictures through it.
 
@@ -29,6 +33,19 @@ bool IsPhoto(QIODevice* device) {
   const heif_filetype_result kind =
       heif_check_filetype(reinterpret_cast<const uint8_t*>(start.constData()), int(start.size()));
   return kind == heif_filetype_yes_supported || kind == heif_filetype_maybe;
+}
+
+// Its decoder brings a hundred other libraries along, so programs start without it. It comes with the very
+// first photo, because nothing may be decoded meanwhile.
+void LoadFFmpeg() {
+  static std::once_flag once;
+  std::call_once(once, [] {
+    Dl_info here;
+    dladdr(reinterpret_cast<void*>(&LoadFFmpeg), &here);
+    const QString path = QFileInfo(here.dli_fname).path() + "/../libffmpegforheif.so";
+    const heif_plugin_info* plugin = nullptr;
+    heif_load_plugin(QFile::encodeName(path), &plugin);
+  });
 }
 
 // Null for an ordinary photo.
@@ -69,6 +86,9 @@ class CHeifHandler final : public QImageIOHandler {
     const bool alpha = heif_image_handle_has_alpha_channel(m_photo.get());
     const Options options(heif_decoding_options_alloc());
     options->convert_hdr_to_8bit = true;
+    // Or what is missing of a photo is green. Release 1.15 refuses it anyway, but with this also colours that
+    // it doesn't know.
+    options->strict_decoding = heif_get_version_number() >= 0x01100000;
     heif_image* decoded = nullptr;
     const heif_error error =
         heif_decode_image(m_photo.get(), &decoded, heif_colorspace_RGB,
@@ -94,7 +114,14 @@ class CHeifHandler final : public QImageIOHandler {
     if (m_photo) return true;
     if (m_tried || !IsPhoto(device())) return false;
     m_tried = true;
+    LoadFFmpeg();
     m_file = device()->readAll();
+    if (OpenFile()) return true;
+    NamePhotoAlone(m_file);
+    return OpenFile();
+  }
+
+  bool OpenFile() const {
     m_context.reset(heif_context_alloc());
     heif_image_handle* photo = nullptr;
     if (heif_context_read_from_memory_without_copy(m_context.get(), m_file.constData(), size_t(m_file.size()),
