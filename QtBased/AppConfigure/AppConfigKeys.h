@@ -82,6 +82,9 @@ inline constexpr char STR_VARIABLECONFG_NAME_SHOW_CONFIRM_SWITCH_DVDRATIO_MSGBOX
 inline constexpr char STR_VARIABLECONFG_NAME_CONFIRM_CLEAR_TITLES[] = "ConfirmClearTitles";
 inline constexpr char STR_VARIABLECONFG_NAME_SHOW_CONFIRM_CLEAR_TITLES_MSGBOX[] =
     "ShowConfirmClearTitlesMsgBox";
+inline constexpr char STR_VARIABLECONFG_NAME_CONFIRM_REMOVE_SELECTED[] = "ConfirmRemoveSelected";
+inline constexpr char STR_VARIABLECONFG_NAME_SHOW_CONFIRM_REMOVE_SELECTED_MSGBOX[] =
+    "ShowConfirmRemoveSelectedMsgBox";
 inline constexpr char STR_VARIABLECONFG_NAME_CONFIRM_CLOSE[] = "ConfirmClose";
 inline constexpr char STR_VARIABLECONFG_NAME_SHOW_CONFIRM_CLOSE_MSGBOX[] = "ShowConfirmCloseMsgBox";
 

@@ -51,8 +51,7 @@ void CRZMenuMgr::SetEnableInstructionMenu(bool on) {
   if (on == m_remarkOn) return;
   Guard([&] {
     m_remarkOn = on;
-    if (on) initInstructionMenu();
-    if (!on) Retire(std::move(m_remark));
+    if (on && !m_remark) initInstructionMenu();
     adjustMainMenuTextBtns();
     emit signal_EnableInstructionMenuStateChanged(on);
     TellDuration();
@@ -158,7 +157,7 @@ std::vector<CRZMenuItem*> CRZMenuMgr::PagesOnDisc() const {
     for (int i = 0; m_chapterPagesOn && i < titles->GetContentNodeCount(); ++i)
       for (CRZMenuItem* chapters : titles->GetContentNode(i)->GetChildMenus()) pages.push_back(chapters);
   }
-  if (m_remark) pages.push_back(m_remark.get());
+  if (CRZMenuItem* remark = GetInstructionMenu()) pages.push_back(remark);
   return pages;
 }
 

@@ -48,8 +48,9 @@ class CRZMenuMgr : public QObject {
   DVDFrameRatio GetDVDRatio() const { return m_ratio; }
   void SetDVDRatio(DVDFrameRatio ratio) { m_ratio = ratio; }  // for the pages to come
 
-  CRZMenuItem* GetMainMenu() const { return m_main.get(); }           // null before a title has content
-  CRZMenuItem* GetInstructionMenu() const { return m_remark.get(); }  // likewise, and when it's off
+  CRZMenuItem* GetMainMenu() const { return m_main.get(); }  // null before a title has content
+  // Likewise, and when it's off.
+  CRZMenuItem* GetInstructionMenu() const { return m_remarkOn ? m_remark.get() : nullptr; }
   std::vector<CRZMenuItem*> GetTitleMenus() const;
   int GetTitleMenuCount() const { return static_cast<int>(m_titlePages.size()); }
   CRZMenuItem* GetTitleMenu(int index) const;

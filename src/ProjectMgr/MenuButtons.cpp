@@ -135,11 +135,13 @@ void CRZMenuMgr::ShowChapter(CRZMenuThumbnail& thumbnail, const CRZTitleItem& ti
 
 void CRZMenuMgr::adjustMainMenuTextBtn(e_ButtonFunction function, bool show, const CharacterBtn* style) {
   if (!Lacks(*m_main, function, show) || !style) return;
-  CRZMenuTextButton* button = createTextButton(function, *style);
+  // One that was taken away comes back with the user's words.
+  CRZMenuVisibleElem* button = m_main->RestoreVisibleElem(
+      [=](const CRZMenuVisibleElem* elem) { return fd_button_by_btn_func(function, elem); });
+  if (!button) m_main->AddVisibleElem(button = createTextButton(function, *style));
   // Its plate was there before it, and may have been moved or resized.
   for (const CRZMenuVisibleElem* plate : m_main->GetVisibleElems(CRZMenuVisibleElem::e_DecorationPic))
     if (button->LiesOn(*plate)) button->SetElemRect(button->PlaceOn(*plate));
-  m_main->AddVisibleElem(button);
 }
 
 void CRZMenuMgr::adjustMainMenuTextBtns() {

@@ -214,7 +214,7 @@ void CRZMenuMgr::updateAllMenus() {
   for (Page& page : m_titlePages) Retire(std::move(page));
   m_titlePages.clear();
   UpdateTitlePages();
-  if (m_remarkOn && (m_remark || !Titles().empty())) initInstructionMenu();
+  if (m_remark || (m_remarkOn && !Titles().empty())) initInstructionMenu();
 }
 
 // ---- What the source list reports. It may hold its lock, so only the model is asked.

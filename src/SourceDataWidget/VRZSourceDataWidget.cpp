@@ -20,10 +20,15 @@ bool HoldsSomething(IRZSourceItem* item) {
   return item->GetSourceType() != IRZSourceItem::e_Video && item->ContentItemCount() > 0;
 }
 
-bool ConfirmRemoval(const QString& text) {
-  return ExecVarAttrConfirmMessageBox(
-      STR_VARIABLECONFG_NAME_CONFIRM_CLEAR_TITLES, STR_VARIABLECONFG_NAME_SHOW_CONFIRM_CLEAR_TITLES_MSGBOX,
-      text, QDialogButtonBox::Yes, QDialogButtonBox::No, QMessageBox::Warning, QDialogButtonBox::No);
+// A single film comes back with one import.
+bool IsMuch(const std::vector<IRZSourceItem*>& items) {
+  return std::ranges::any_of(items, HoldsSomething) ||
+         std::ranges::count(items, IRZSourceItem::e_Video, &IRZSourceItem::GetSourceType) > 1;
+}
+
+bool ConfirmRemoval(const char* answerKey, const char* showKey, const QString& text) {
+  return ExecVarAttrConfirmMessageBox(answerKey, showKey, text, QDialogButtonBox::Yes, QDialogButtonBox::No,
+                                      QMessageBox::Warning, QDialogButtonBox::No);
 }
 
 }  // namespace
@@ -175,8 +180,10 @@ void VRZSourceDataWidget::on_wSourceList_customContextMenuRequested(QPoint at) {
 
 void VRZSourceDataWidget::DeleteSelected() {
   const std::vector<IRZSourceItem*> items = SelectedItems();
-  const bool agreed = std::ranges::none_of(items, HoldsSomething) ||
-                      ConfirmRemoval(tr("This removes what is selected, with all films and photos in it. Do "
+  const bool agreed = !IsMuch(items) ||
+                      ConfirmRemoval(STR_VARIABLECONFG_NAME_CONFIRM_REMOVE_SELECTED,
+                                     STR_VARIABLECONFG_NAME_SHOW_CONFIRM_REMOVE_SELECTED_MSGBOX,
+                                     tr("This removes what is selected, with all films and photos in it. Do "
                                         "you want to continue?",
                                         "这将移除所选内容及其中的全部视频和照片。您要继续吗？"));
   if (agreed && !items.empty()) emit signal_removeSouItems(items);
@@ -186,7 +193,9 @@ void VRZSourceDataWidget::on_btnClearTitles_clicked() {
   std::vector<CRZTitleItem*> filled;
   m_data->GetNoEmptyTitles(filled);
   const bool agreed = filled.empty() ||
-                      ConfirmRemoval(tr("This removes all titles, with all films and photos in them. Do you "
+                      ConfirmRemoval(STR_VARIABLECONFG_NAME_CONFIRM_CLEAR_TITLES,
+                                     STR_VARIABLECONFG_NAME_SHOW_CONFIRM_CLEAR_TITLES_MSGBOX,
+                                     tr("This removes all titles, with all films and photos in them. Do you "
                                         "want to continue?",
                                         "这将移除所有标题及其中的全部视频和照片。您要继续吗？"));
   if (agreed) emit signal_clearAllTitles();

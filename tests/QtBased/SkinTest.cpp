@@ -4,9 +4,12 @@
 #include <QApplication>
 #include <QComboBox>
 #include <QFile>
+#include <QLineEdit>
 #include <QRegularExpression>
 #include <QScopeGuard>
+#include <QSpinBox>
 #include <QTemporaryDir>
+#include <QTimeEdit>
 
 #include "QtBased/windows/Skin.h"
 
@@ -50,6 +53,17 @@ TEST(Skin, MarksTheChosenRowOfAListAsChosenNotAsTypedText) {
   const QPoint inRow = list->viewport()->mapTo(list->window(), QPoint(row.left() + 4, row.center().y()));
   EXPECT_EQ(list->window()->grab().toImage().pixelColor(inRow).name().toStdString(), "#1e3f3b");
   box.hidePopup();
+}
+
+TEST(Skin, MakesAllFieldsOfARowEquallyHigh) {
+  const auto bare = qScopeGuard([] { qApp->setStyleSheet({}); });
+  qApp->setStyleSheet(ReadSkin(kSkin, 1));
+  QLineEdit text;
+  QComboBox list;
+  QSpinBox number;
+  QTimeEdit time;
+  for (const QWidget* field : std::initializer_list<QWidget*>{&text, &list, &number, &time})
+    EXPECT_EQ(field->sizeHint().height(), 32) << field->metaObject()->className();
 }
 
 TEST(Skin, WorksFromAnyFolder) {

@@ -43,6 +43,17 @@ bool CRZMenuItem::RemoveVisiblElem(const CRZMenuVisibleElem* elem) {
   return true;
 }
 
+CRZMenuVisibleElem* CRZMenuItem::RestoreVisibleElem(
+    const std::function<bool(const CRZMenuVisibleElem*)>& wanted) {
+  const auto found = std::find_if(m_removedElems.begin(), m_removedElems.end(),
+                                  [&](const auto& one) { return wanted(one.get()); });
+  if (found == m_removedElems.end()) return nullptr;
+  CRZMenuVisibleElem* elem = found->release();
+  m_removedElems.erase(found);
+  AddVisibleElem(elem);
+  return elem;
+}
+
 std::vector<CRZMenuVisibleElem*> CRZMenuItem::GetVisibleElems(CRZMenuVisibleElem::ElemTypes types) const {
   std::vector<CRZMenuVisibleElem*> elems;
   for (const auto& elem : m_elems)

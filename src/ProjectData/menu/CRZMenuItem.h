@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -64,6 +65,8 @@ class CRZMenuItem {
   void AddVisibleElem(CRZMenuVisibleElem* elem);
   // False: it isn't there. The element lives on as long as the page, for whoever still shows it.
   bool RemoveVisiblElem(const CRZMenuVisibleElem* elem);
+  // Puts a removed element back as it was. Null: none of them is wanted.
+  CRZMenuVisibleElem* RestoreVisibleElem(const std::function<bool(const CRZMenuVisibleElem*)>& wanted);
   std::vector<CRZMenuVisibleElem*> GetVisibleElems(CRZMenuVisibleElem::ElemTypes types) const;
   void UpdateVisibleElemsLayer();  // deals the layers anew, kind by kind
 

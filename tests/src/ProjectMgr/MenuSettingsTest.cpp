@@ -78,6 +78,9 @@ TEST(MenuSettings, CountWhatGoesOntoTheDisc) {
   EXPECT_EQ(total, 33 + 33 + 30 + 3 * 33);
   project.menus.SetEnableInstructionMenu(true);
   EXPECT_EQ(total, 33 + 33 + 30 + 3 * 33 + 33);
+  project.menus.SetEnableInstructionMenu(false);
+  EXPECT_EQ(total, 33 + 33 + 30 + 3 * 33);
+  project.menus.SetEnableInstructionMenu(true);
   project.menus.slot_EnableChapterPage(false);
   EXPECT_EQ(total, 33 + 33 + 30 + 33);
   project.menus.SetNoMenu(true);
@@ -94,6 +97,40 @@ TEST(MenuSettings, TheRemarkPageComesAndGoesWithItsButton) {
   project.menus.SetEnableInstructionMenu(false);
   EXPECT_EQ(Tell(project.menus.GetMainMenu()), "Main Menu: | play scene");
   EXPECT_EQ(project.menus.GetInstructionMenu(), nullptr);
+}
+
+TEST(MenuSettings, TheRemarkPageComesBackAsTheUserLeftIt) {
+  MenuProject project;
+  project.Start();
+  project.AddTitles(1);
+  CRZMenuMgr& menus = project.menus;
+  menus.SetEnableInstructionMenu(true);
+  menus.slot_AddText(menus.GetInstructionMenu());
+  const auto remark = [&] {
+    return static_cast<CRZMenuText*>(
+        menus.GetInstructionMenu()->GetVisibleElems(CRZMenuVisibleElem::e_Text).at(0));
+  };
+  const auto label = [&] {
+    return static_cast<CRZMenuTextButton*>(
+               menus.GetMainMenu()->GetVisibleElems(CRZMenuVisibleElem::e_TextButton).at(2))
+        ->GetTextItem();
+  };
+  remark()->SetText("For Grandma");
+  label()->SetText("Letter");
+  for (int time = 0; time < 2; ++time) {
+    menus.SetEnableInstructionMenu(false);
+    project.AddTitles(1);
+    menus.SetEnableInstructionMenu(true);
+    EXPECT_EQ(remark()->GetText(), "For Grandma");
+    EXPECT_EQ(label()->GetText(), "Letter");
+    EXPECT_EQ(Tell(menus.GetMainMenu()), "Main Menu: | play scene remark");
+  }
+
+  menus.SetEnableInstructionMenu(false);
+  menus.slot_ChangeDVDRatio(e_Ratio16x9);
+  EXPECT_EQ(menus.GetInstructionMenu(), nullptr);
+  menus.SetEnableInstructionMenu(true);
+  EXPECT_EQ(menus.GetInstructionMenu()->GetPageSize(), QSize(720, 404)) << "built anew, as all pages";
 }
 
 TEST(MenuSettings, AnotherTemplateOrAspectBuildsEveryPageAnew) {

@@ -226,6 +226,55 @@ TEST_F(Window, AsksOnceBeforeFilledTitlesOrASlideshowGo) {
   EXPECT_THAT(Rows(), ElementsAre());
 }
 
+TEST_F(Window, AsksBeforeSeveralFilmsGoButNotForOne) {
+  Import({Film("a.mp4"), Film("b.mp4"), Film("c.mp4")}, 3);
+  Select(1);
+  Row(2)->setSelected(true);
+  {
+    const User user({QDialogButtonBox::No, QDialogButtonBox::Yes});
+    panel->setFocus();
+    Press(Qt::Key_Delete);
+    EXPECT_THAT(Rows(), ElementsAre("Title1", "  a*", "  b*", "  c"));
+    ChooseFor(1, "Delete");
+  }
+  EXPECT_THAT(Rows(), ElementsAre("Title1", "  c*"));
+  const User user;
+  ChooseFor(1, "Delete");
+  EXPECT_THAT(Rows(), ElementsAre("Title1"));
+}
+
+TEST_F(Window, SilencesTheQuestionThatWasTickedAlone) {
+  const std::function<void()> clear = [&] { Person::Clicks(panel, "btnClearTitles"); };
+  const std::function<void()> remove = [&] {
+    panel->setFocus();
+    Press(Qt::Key_Delete);
+  };
+  for (const auto& [silenced, other] : {std::pair(clear, remove), {remove, clear}}) {
+    const auto askAgain = qScopeGuard([] {
+      for (const char* key : {STR_VARIABLECONFG_NAME_SHOW_CONFIRM_CLEAR_TITLES_MSGBOX,
+                              STR_VARIABLECONFG_NAME_SHOW_CONFIRM_REMOVE_SELECTED_MSGBOX})
+        CAppVariableInfo::GetInstance()->SetInfoValue(key, true);
+    });
+    const auto fill = [&] {
+      emit panel->signal_clearAllTitles();
+      Import({Film("a.mp4")}, 2);
+      Select(0);
+    };
+    fill();
+    Person::Uses<VRichMessageBox>(silenced, [](VRichMessageBox* box) {
+      Person::Clicks(box, "cbxNotShowAgain");
+      Person::Answers(box, QDialogButtonBox::Yes);
+    });
+    fill();
+    silenced();
+    EXPECT_THAT(Rows(), ElementsAre());
+    fill();
+    const User user({QDialogButtonBox::No});
+    other();
+    EXPECT_EQ(Rows().size(), 2);
+  }
+}
+
 TEST_F(Window, ClosesWithoutAQuestionOnlyWhileNothingIsLost) {
   Import({Film("a.mp4")}, 1);
   {
