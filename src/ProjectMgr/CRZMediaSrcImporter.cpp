@@ -48,6 +48,8 @@ void OpenFilm(AVBased::IAVManager* manager, RZImportedFile& file) {
     file.code = ProtectedDVD;
     Throw(e_MissingStream, "The DVD is copy-protected");
   }
+  if (more && more->GetText("has_unknown_pictures")) Throw(e_MissingStream, "Not supported video codec");
+  if (more && more->GetText("has_unknown_sound")) Throw(e_MissingStream, "Not supported audio codec");
 
   if (IsPhoto(*film)) return OpenPicture(manager, file);
   if (film->GetStreamCount(AVBased::stVideo)) {

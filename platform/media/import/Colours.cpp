@@ -157,12 +157,16 @@ Mixture MixtureOf(const AVFrame* picture) {
   // What is no mixture yet becomes ours at once.
   if (!pixels || pixels->flags & (AV_PIX_FMT_FLAG_RGB | AV_PIX_FMT_FLAG_ALPHA)) return ourMixture;
   const bool full = PixelsOf(picture) != picture->format || picture->color_range == AVCOL_RANGE_JPEG;
-  switch (picture->colorspace) {
+  const CHighRange* range = RangeOf(picture);
+  const bool untold =
+      picture->colorspace == AVCOL_SPC_UNSPECIFIED || picture->colorspace == AVCOL_SPC_RESERVED;
+  // A high range belongs to BT.2020, so that some films leave that out.
+  switch (range && untold ? AVCOL_SPC_BT2020_NCL : picture->colorspace) {
     case AVCOL_SPC_BT709:
       return {0.2126, 0.0722, full};
     case AVCOL_SPC_BT2020_NCL:
     case AVCOL_SPC_BT2020_CL:
-      return {0.2627, 0.0593, full, RangeOf(picture)};
+      return {0.2627, 0.0593, full, range};
     case AVCOL_SPC_SMPTE240M:
       return {0.212, 0.087, full};
     case AVCOL_SPC_UNSPECIFIED:

@@ -56,12 +56,20 @@ void DescribeVideo(const AVStream* stream, const Turn& turn, StreamInfo& info) {
   info.rateDen = static_cast<unsigned>(rate.den);
 }
 
+// A codec's newer kind may go by the same name, as xHE-AAC does, and then its decoder refuses it.
+bool CanDecode(const AVCodecParameters& parameters) {
+  const AVCodec* decoder = avcodec_find_decoder(parameters.codec_id);
+  if (!decoder) return false;
+  const AVOwned<AVCodecContext> codec = Take(avcodec_alloc_context3(decoder));
+  return avcodec_parameters_to_context(codec.get(), &parameters) >= 0 &&
+         avcodec_open2(codec.get(), decoder, nullptr) >= 0;
+}
+
 // False for what is neither pictures nor sound, for cover pictures, and for what nothing here decodes, such
 // as a phone's second sound that only its maker knows.
 bool Describe(const AVStream* stream, StreamInfo& info, StreamDetails& details) {
   const AVCodecParameters& codec = *stream->codecpar;
-  if (stream->disposition & AV_DISPOSITION_ATTACHED_PIC || !avcodec_find_decoder(codec.codec_id))
-    return false;
+  if (stream->disposition & AV_DISPOSITION_ATTACHED_PIC || !CanDecode(codec)) return false;
   if (codec.codec_type == AVMEDIA_TYPE_VIDEO && codec.width > 0 && codec.height > 0) {
     details.turn = ReadTurn(stream);
     DescribeVideo(stream, details.turn, info);
@@ -201,8 +209,12 @@ std::optional<Measured> CheckHeader(CInput& input, FilmInfo& film, double length
 // Of that kind there are streams in the file, but none that is known.
 bool LacksDecoder(const AVFormatContext* file, const FilmInfo& film, AVMediaType type, StreamType known) {
   const auto isUnknown = [&](const AVStream* stream) {
-    return stream->codecpar->codec_type == type && !(stream->disposition & AV_DISPOSITION_ATTACHED_PIC) &&
-           !avcodec_find_decoder(stream->codecpar->codec_id);
+    const AVCodecParameters& codec = *stream->codecpar;
+    if (codec.codec_type != type || stream->disposition & AV_DISPOSITION_ATTACHED_PIC) return false;
+    // Before version 6.1 FFmpeg takes an FLV's newer codecs for older ones, whose pictures then have no size.
+    const bool misread =
+        type == AVMEDIA_TYPE_VIDEO && codec.width == 0 && stream->start_time != AV_NOPTS_VALUE;
+    return misread || !CanDecode(codec);
   };
   return std::ranges::none_of(film.streams, [&](const StreamInfo& info) { return info.type == known; }) &&
          std::any_of(file->streams, file->streams + file->nb_streams, isUnknown);

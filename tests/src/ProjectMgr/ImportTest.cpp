@@ -3,6 +3,7 @@
 #include <QElapsedTimer>
 #include <QTimer>
 #include <filesystem>
+#include <functional>
 
 #include "src/Project.h"
 
@@ -94,28 +95,66 @@ TEST(Import, KnowsPhotosOfPhonesAndTapesOfCamcorders) {
   EXPECT_TRUE(project.Film(1)->IsEnableDeinterlace());
 }
 
+// A clip whose bytes were changed.
+QString Spoil(const Project& project, const char* name, const std::string& arguments,
+              const std::function<void(QByteArray&)>& change) {
+  QFile from(Clip(name, arguments.c_str())), to(project.folder.filePath(name));
+  EXPECT_TRUE(from.open(QIODevice::ReadOnly) && to.open(QIODevice::WriteOnly));
+  QByteArray bytes = from.readAll();
+  change(bytes);
+  to.write(bytes);
+  return to.fileName();
+}
+
 TEST(Import, RefusesAtOnceWhatCannotGoOntoADisc) {
   Project project;
-  const auto spoil = [&](const char* name, const char* arguments, const auto& change) {
-    QFile from(Clip(name, arguments)), to(project.folder.filePath(name));
-    EXPECT_TRUE(from.open(QIODevice::ReadOnly) && to.open(QIODevice::WriteOnly));
-    QByteArray bytes = from.readAll();
-    change(bytes);
-    to.write(bytes);
-    return to.fileName();
-  };
   const auto blank = [](QByteArray& bytes) {
     std::fill(bytes.begin() + bytes.indexOf("mdat") + 4, bytes.end(), '\xFF');
   };
   const auto halve = [](QByteArray& bytes) { bytes.truncate(bytes.size() / 2); };
   const char* film = "-f lavfi -i testsrc2=s=160x120:d=8 -f lavfi -i sine=d=8 -movflags faststart";
-  const QStringList failures =
-      project.Import({spoil("blank.m4a", "-f lavfi -i sine=d=1 -c:a alac -movflags faststart", blank),
-                      spoil("half.mp4", film, halve), spoil("half.mkv", film, halve)});
+  const QStringList failures = project.Import(
+      {Spoil(project, "blank.m4a", "-f lavfi -i sine=d=1 -c:a alac -movflags faststart", blank),
+       Spoil(project, "half.mp4", film, halve), Spoil(project, "half.mkv", film, halve)});
   ASSERT_EQ(failures.size(), 1) << failures.join("\n").toStdString();
   EXPECT_THAT(failures[0].toStdString(), HasSubstr("neither picture nor sound"));
   // Of a recording that broke off, what is left is taken.
   EXPECT_NEAR(project.Title()->GetDuration().ToSeconds(), 8, 2);
+}
+
+TEST(Import, RefusesFilmsWhosePicturesOrSoundNothingDecodes) {
+  Project project;
+  const auto rename = [](const char* from, const char* to) {
+    return [=](QByteArray& bytes) { bytes.replace(from, to); };
+  };
+  // AAC becomes a codec for speech that goes by the same name and has no decoder.
+  const auto becomeSpeech = [](QByteArray& bytes) {
+    const qsizetype kind = bytes.indexOf("\x05\x80\x80\x80", bytes.indexOf("esds")) + 5;
+    bytes[kind] = static_cast<char>(8 << 3 | (bytes[kind] & 7));
+  };
+  // The name of a newer codec begins where older ones have a number, and is read as that of another.
+  const auto misname = [](QByteArray& bytes) {
+    for (const char frame : {'\x12', '\x22'})
+      bytes.replace(QByteArray(3, 0) + frame, QByteArray(3, 0) + char(frame + 1));
+  };
+  const std::string film = "-f lavfi -i testsrc2=s=160x120:d=1 -f lavfi -i sine=d=1 ";
+  const QStringList failures = project.Import(
+      {Spoil(project, "newer.flv", film + "-c:v flv -c:a aac", misname),
+       Spoil(project, "phone.mov", film + "-map 0 -map 1 -map 1 -c:a:0 alac", rename("alac", "apac")),
+       Spoil(project, "raw.mov", film + "-c:v prores -profile:v 3", rename("apch", "aprn")),
+       Spoil(project, "speech.mp4", film + "-c:a aac", becomeSpeech)});
+  EXPECT_EQ(failures.join("\n").toStdString(),
+            "newer.flv: Not supported video codec\nraw.mov: Not supported video codec\n"
+            "speech.mp4: Not supported audio codec");
+  // A phone's second sound that only its maker knows takes nothing away.
+  ASSERT_EQ(project.Names().join(" ").toStdString(), "phone");
+  ASSERT_TRUE(project.Title()->UpdateAVSource()) << GetKavroException()->GetExceptionMsg();
+  EXPECT_GT(Loudness(project.Title()->GetAVSourse(), 0, 900), 0.02);
+
+  CRZMusicPlayItem music;
+  music.SetAVManager(Manager());
+  EXPECT_FALSE(
+      music.SetMusicFile(Spoil(project, "speech.m4a", "-f lavfi -i sine=d=1 -c:a aac", becomeSpeech)));
 }
 
 TEST(Import, MakesASlideOfAnySinglePicture) {

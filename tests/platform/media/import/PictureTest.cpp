@@ -105,15 +105,19 @@ TEST(FFImporter, ShowsHighDynamicRangeAsOrdinaryFilm) {
     return sample;
   };
   const std::array<int, 3> ordinary = middle(MakeClip("ordinary.mkv", colour + "-c:v ffv1"));
-  for (const std::string curve : {"arib-std-b67", "smpte2084"}) {
-    const std::array<int, 3> bright = middle(
-        MakeClip(curve + ".mkv",
-                 colour +
-                     "-vf setparams=colorspace=gbr:color_primaries=bt709:color_trc=iec61966-2-1:range=pc,"
-                     "zscale=m=2020_ncl:p=2020:r=tv:npl=203:t=" +
-                     curve + ",format=yuv420p10 -c:v ffv1 -colorspace bt2020nc -color_trc " + curve));
-    for (size_t i = 0; i < 3; ++i) EXPECT_NEAR(bright[i], ordinary[i], 8) << curve << " plane " << i;
-  }
+  const std::string told = "9", untold = "2", reserved = "3";  // of the matrix
+  for (const auto& [curve, code] : {std::pair("arib-std-b67", "18"), {"smpte2084", "16"}})
+    for (const std::string& matrix : {told, untold, reserved}) {
+      const std::array<int, 3> bright = middle(
+          MakeClip(curve + matrix + ".mp4",
+                   colour +
+                       "-vf setparams=colorspace=gbr:color_primaries=bt709:color_trc=iec61966-2-1:range=pc,"
+                       "zscale=m=2020_ncl:p=2020:r=tv:npl=203:t=" +
+                       curve + ",format=yuv420p10 -c:v libx264 -bsf:v h264_metadata=colour_primaries=9:" +
+                       "transfer_characteristics=" + code + ":matrix_coefficients=" + matrix));
+      for (size_t i = 0; i < 3; ++i)
+        EXPECT_NEAR(bright[i], ordinary[i], 8) << curve << " matrix " << matrix << " plane " << i;
+    }
 
   // A sky of up to 1000 candelas stays blue, and darker than the clouds in it.
   const std::array<int, 3> sky =
