@@ -91,6 +91,20 @@ TEST_F(AwkwardFilms, KeepTheirTimeAloneTrimmedAndBetweenOthers) {
   }
 }
 
+TEST_F(AwkwardFilms, RecordingsWhoseSoundOrPicturesBeginLateKeepBoth) {
+  const std::string late = "='gte(t,8)'", asStamped = "-c:a mp2 -ar 48000 -copyts -vsync passthrough";
+  const std::string sound =
+                        MakeClip("late-sound.ts", Pictures(10) + Sound(10, ",aselect" + late) + asStamped),
+                    pictures =
+                        MakeClip("late-pictures.mpg", Pictures(10, ",select" + late) + Sound(10) + asStamped);
+  std::string script = begin_;
+  for (const std::string& film : {sound, pictures})
+    script += "title " + film + "\nimport " + film + "\ntrim 1 7 9\nimport " + film + "\n";
+  ASSERT_THAT(Walk(script + "run\n"), EndsWith("\nfinished\n"));
+  Expect(1, "FFFFFFFFFFFF", ".C........CC");
+  Expect(2, ".F........FF", "CCCCCCCCCCCC");
+}
+
 TEST_F(AwkwardFilms, KeepTheirLengthWhenTheSoundDropsOutAgainAndAgain) {
   const std::string film =
       MakeClip("dropouts.mkv",

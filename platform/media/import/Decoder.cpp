@@ -57,7 +57,7 @@ CDecoder::CDecoder(std::shared_ptr<const FilmInfo> film, size_t stream, bool thr
 void CDecoder::Open() {
   const FileState state = GetFileState(film_->path);
   const bool known = state == film_->state;
-  auto input = std::make_unique<CInput>(film_->path, !known || !film_->selfDescribing);
+  auto input = std::make_unique<CInput>(*film_, !known || !film_->selfDescribing);
   AVFormatContext* file = input->get();
   CheckStream(*film_, index_, file);
   for (unsigned i = 0; i < file->nb_streams; ++i)
@@ -84,7 +84,8 @@ void CDecoder::Open() {
   codec_ = std::move(codec);
   length_ = stream_.rateNum > 0 ? av_rescale(ticksPerSecond, stream_.rateDen, stream_.rateNum) : 0;
   fresh_ = true;
-  draining_ = found_ = timed_ = waiting_ = lost_ = false;
+  draining_ = found_ = timed_ = waiting_ = false;
+  lost_ = film_->hasLateStreams;  // which don't begin with the film
   shift_ = nearest_ = 0;
 }
 
@@ -134,10 +135,19 @@ bool CDecoder::IsPassedOver() {
 
 // False at the end of the file.
 bool CDecoder::ReadPacket() {
-  fresh_ = false;
-  while (input_->Read(packet_.get()))
-    if (packet_->stream_index == index_) return true;
+  const bool first = std::exchange(fresh_, false);
+  while (input_->Read(packet_.get())) {
+    if (packet_->stream_index != index_) continue;
+    if (first) FindShift();
+    return true;
+  }
   return false;
+}
+
+// Of packet_, from where it lies in the file.
+void CDecoder::FindShift() {
+  for (const Place& place : film_->places)
+    if (place.position <= packet_->pos) shift_ = place.shift;
 }
 
 // AV_NOPTS_VALUE: it can't be told yet.
@@ -253,8 +263,7 @@ bool CDecoder::FindKey(int64_t time) {
     if (passedKey) return false;
     break;
   }
-  for (const Place& place : film_->places)
-    if (place.position <= packet_->pos) shift_ = place.shift;
+  FindShift();
   const int64_t stamp = packet_->pts != AV_NOPTS_VALUE ? packet_->pts : packet_->dts;
   const int64_t key = FilmTime(stamp, (*input_)->streams[index_]->time_base, film_->origin);
   return key == AV_NOPTS_VALUE || key + shift_ <= time;

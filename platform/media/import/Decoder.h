@@ -31,6 +31,7 @@ class CDecoder {
   const AVFrame* Decode();
   bool IsPassedOver();  // the picture of packet_
   bool ReadPacket();
+  void FindShift();
   void ReadUpTo(int64_t time);
   bool Position(int64_t time);
   void Forget();

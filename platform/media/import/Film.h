@@ -13,21 +13,29 @@ namespace AVBased {
 inline constexpr int64_t ticksPerSecond = 10'000'000;  // times of films count in 100 ns
 inline constexpr AVRational ticks{1, ticksPerSecond};
 
+struct FilmInfo;
+
 // An open film or sound file. Reads this one file and nothing else: no network, no other files.
 class CInput {
  public:
-  // Throws why it can't be read. analyse: looks into the streams for what the header leaves out.
-  CInput(const std::string& path, bool analyse);
+  // Throws why it can't be read. Looks into the streams for what the header leaves out.
+  explicit CInput(const std::string& path);
+  // Opens a known film again. analyse: looks into the streams, too.
+  CInput(const FilmInfo& film, bool analyse);
 
   AVFormatContext* operator->() const { return context_.get(); }
   AVFormatContext* get() const { return context_.get(); }
 
   bool Read(AVPacket* packet);  // the next one that is whole; false at the end. Throws when it can't go on.
+  bool HasLateStreams() const { return hasLateStreams_; }
 
  private:
+  CInput(const std::string& path, bool analyse);
+
   std::string path_;
   AVOwned<AVIOContext> file_;
   AVOwned<AVFormatContext> context_;
+  bool hasLateStreams_ = false;
 };
 
 // How stored pictures become upright: transposed first, then flipped.
@@ -78,6 +86,7 @@ struct FilmInfo {
   std::vector<StreamInfo> streams;     // pictures and sound only; texts live as long as the program
   std::vector<StreamDetails> details;  // of each stream
   bool selfDescribing = false;         // the header tells all: opening it again needs no analysis
+  bool hasLateStreams = false;         // some begin where the usual analysis doesn't look
   std::vector<Place> places;           // in order; empty when stamps tell the time all through the file
   bool entersRoughly = false;          // places are only found by reading up to them
   bool interlaced = false;

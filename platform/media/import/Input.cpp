@@ -7,6 +7,7 @@
 
 #include "KavroBased/service/Exception.h"
 #include "media/import/Film.h"
+#include "media/import/LateStreams.h"
 
 extern "C" {
 #include <libavutil/avstring.h>
@@ -88,6 +89,15 @@ CInput::CInput(const std::string& path, bool analyse) : path_(path) {
   context_.reset(context);
   if (analyse) error = avformat_find_stream_info(context, nullptr);
   if (error < 0) ThrowAV(path, error);
+}
+
+CInput::CInput(const std::string& path) : CInput(path, true) {
+  hasLateStreams_ = DescribeLateStreams(path, get());
+}
+
+CInput::CInput(const FilmInfo& film, bool analyse) : CInput(film.path, analyse) {
+  if (film.hasLateStreams || GetFileState(film.path) != film.state)
+    hasLateStreams_ = DescribeLateStreams(film.path, get());
 }
 
 bool CInput::Read(AVPacket* packet) {

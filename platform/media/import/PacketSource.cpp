@@ -126,7 +126,7 @@ class CPacketSource final : public IAVCompressedSource {
   // Analysing decodes some pictures. Only QuickTime's kin tells without it when each packet is to be decoded.
   void Open() {
     const bool analyse = !av_match_name("mov", film_->format) || GetFileState(film_->path) != film_->state;
-    auto input = std::make_unique<CInput>(film_->path, analyse);
+    auto input = std::make_unique<CInput>(*film_, analyse);
     AVFormatContext* file = input->get();
     for (const int id : read_) CheckStream(*film_, id, file);
     order_.reset();

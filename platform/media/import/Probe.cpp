@@ -155,7 +155,7 @@ bool IsCutOff(CInput& input, const Measured& measured, double told) {
 }
 
 Measured MeasureWhole(const FilmInfo& film, unsigned streams) {
-  CInput whole(film.path, true);
+  CInput whole(film, true);
   Measured measured = Measure(whole, film.origin);
   measured.ends.resize(streams);
   return measured;
@@ -262,10 +262,11 @@ std::shared_ptr<const FilmInfo> Probe(const std::string& path) {
   film->path = path;
   film->state = GetFileState(path);
   film->scrambled = IsScrambled(path);
-  CInput input(path, true);
+  CInput input(path);
   if (IsEncryptedBroadcast(input)) Throw(e_MissingStream, path + " is encrypted");
   film->format = input->iformat->name;
   film->selfDescribing = av_match_name("mov", film->format) || av_match_name("matroska", film->format);
+  film->hasLateStreams = input.HasLateStreams();
   // A start just below 0 is a sound decoder's run-up, except on the running clock of broadcasts.
   const bool runningClock = input->iformat->flags & AVFMT_TS_DISCONT;
   int64_t start = input->start_time == AV_NOPTS_VALUE ? 0 : input->start_time;

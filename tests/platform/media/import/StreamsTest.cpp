@@ -1,4 +1,5 @@
 #include <fstream>
+#include <map>
 
 #include "Clips.h"
 #include "avsrcutils/MultiUtils.h"
@@ -45,6 +46,49 @@ TEST(Streams, EndEachAtItsOwnTime) {
     while (source->ReadFrame(&audio, &video, nullptr, dtVideo)) {
     }
     EXPECT_TRUE(source->Eof()) << GetKavroException()->GetExceptionMsg();
+  }
+}
+
+// Broadcasts and discs' files tell of a stream only with its packets.
+TEST(Streams, AreKnownHoweverLateTheyBegin) {
+  const std::string plain = "-f lavfi -i testsrc=s=160x120:r=25:d=12 ",
+                    rich = "-f lavfi -i testsrc2=s=320x240:r=25:d=12,noise=alls=30:allf=t ",  // 1 MB a second
+      sound = "-f lavfi -i sine=r=48000:d=12 ", coded = "-c:v mpeg2video -q:v 4 -g 3 -c:a mp2 ",
+                    asStamped = coded + "-copyts -vsync passthrough ";
+  // There is neither any in its first seconds nor at its end.
+  const std::string whole = MakeClip("rich.mpg", rich + sound + coded),
+                    middle = std::filesystem::path(whole).parent_path() / "middle-sound.mpg";
+  std::string bytes(std::filesystem::file_size(whole), '\0');
+  std::ifstream(whole, std::ios::binary).read(bytes.data(), static_cast<std::streamsize>(bytes.size()));
+  const std::string mark("\0\0\1\xC0", 4);
+  for (size_t at = 0; (at = bytes.find(mark, at)) != std::string::npos; ++at)
+    if (at < bytes.size() / 2 || at > bytes.size() * 3 / 4) bytes[at + 3] = '\xBE';  // padding
+  std::ofstream(middle, std::ios::binary) << bytes;
+
+  const std::tuple<std::string, StreamType, int> films[] = {
+      {MakeClip("late-sound.ts", rich + sound + "-af atrim=6 " + asStamped), stAudio, 6000},
+      {MakeClip("late-sound.mpg", plain + sound + "-af atrim=9 " + asStamped), stAudio, 9000},
+      {middle, stAudio, 6000},
+      {MakeClip("late-pictures.ts", plain + sound + "-vf trim=9 " + asStamped), stVideo, 9000},
+      {MakeClip("late-pictures.mpg", plain + sound + "-vf trim=9 " + asStamped), stVideo, 9000}};
+  for (const auto& [path, type, begin] : films) {
+    SCOPED_TRACE(path);
+    const Owned<IAVImporter> importer(Manager()->CreateImporterByFile(path.c_str()));
+    ASSERT_TRUE(importer) << GetKavroException()->GetExceptionMsg();
+    const MovieInfo& movie = *importer->GetMovieInfo(0);
+    ASSERT_EQ(movie.streamCount, 2u);
+    const int id = movie.streams[movie.streams[1].type == type].id;
+    SMItemInfo items[] = {{id, type, false}, {id, type, true}};
+    const Owned<IAVSource2> source(importer->CreateRawSource2(0, items, 2));
+    ASSERT_TRUE(source) << GetKavroException()->GetExceptionMsg();
+    EXPECT_NEAR(source->GetDuration(), 12000, 400);
+    for (const int from : {0, begin - 1000, begin + 1000}) {
+      ASSERT_TRUE(source->Seek(static_cast<unsigned>(from)));
+      std::map<int, long long> first;  // ms
+      for (FrameInfo frame; first.size() < 2 && source->ReadFrame(&frame, dtEither, -1);)
+        first.try_emplace(frame.stream, TimeOf(frame) / audioTicksPerMs);
+      for (const int item : {0, 1}) EXPECT_NEAR(double(first[item]), std::max(begin, from), 150) << from;
+    }
   }
 }
 
