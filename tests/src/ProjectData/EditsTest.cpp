@@ -102,7 +102,8 @@ TEST(Edits, ShowInThumbnailAndOnDiscInTheSamePlace) {
 // Letters for another film: white everywhere, and most of it transparent.
 TEST(Edits, OfATransparentFilmShowItOnBlackButAsAWatermarkOnTheFilm) {
   const std::string inAlpha =
-      "-f lavfi -i color=white:s=321x241:d=0.2 -f lavfi -i color=white:s=100x241:d=0.2,format=gray,pad=321:241 "
+      "-f lavfi -i color=white:s=321x241:d=0.2 -f lavfi -i "
+      "color=black:s=321x241:d=0.2,drawbox=w=100:c=white:t=fill "
       "-filter_complex [0][1]alphamerge ";
   const QString letters = Clip("letters.mov", (inAlpha + "-pix_fmt yuva444p10le -c:v prores_ks").c_str());
   const auto greys = [](const QImage& picture) {
