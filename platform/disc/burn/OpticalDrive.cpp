@@ -8,6 +8,7 @@
 #include <atomic>
 #include <cerrno>
 #include <chrono>
+#include <climits>  // CDSL_CURRENT needs it
 #include <cmath>
 #include <cstring>
 #include <filesystem>
