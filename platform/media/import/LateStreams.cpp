@@ -19,6 +19,7 @@ constexpr int64_t toNextKey = 1 << 23;  // bytes, at most
 
 bool IsUnknown(const AVStream* stream) {
   const AVCodecParameters& codec = *stream->codecpar;
+  if (codec.codec_type == AVMEDIA_TYPE_UNKNOWN) return true;  // some broadcasts don't tell the codec either
   if (!avcodec_find_decoder(codec.codec_id)) return false;
   return (codec.codec_type == AVMEDIA_TYPE_VIDEO && codec.width <= 0) ||
          (codec.codec_type == AVMEDIA_TYPE_AUDIO &&

@@ -67,6 +67,8 @@ TEST(Streams, AreKnownHoweverLateTheyBegin) {
 
   const std::tuple<std::string, StreamType, int> films[] = {
       {MakeClip("late-sound.ts", rich + sound + "-af atrim=6 " + asStamped), stAudio, 6000},
+      {MakeClip("late-latm.ts", rich + sound + "-af atrim=6 " + asStamped + "-c:a aac -mpegts_flags latm"),
+       stAudio, 6000},
       {MakeClip("late-sound.mpg", plain + sound + "-af atrim=9 " + asStamped), stAudio, 9000},
       {middle, stAudio, 6000},
       {MakeClip("late-pictures.ts", plain + sound + "-vf trim=9 " + asStamped), stVideo, 9000},
