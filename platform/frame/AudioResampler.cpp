@@ -11,6 +11,7 @@ extern "C" {
 
 #include "KavroBased/service/Guard.h"
 #include "avsrcutils/CRawAudioFrame.h"
+#include "frame/FFmpegFrame.h"
 #include "platform/FrameHelpers.h"
 
 using AVBased::CRawAudioFrame;
@@ -106,13 +107,10 @@ class CAudioResampler final : public IAudioResampler {
   };
 
   static AVChannelLayout Layout(unsigned channels, long long mask) {
+    if (AVBased::GetLayoutChannels(mask) != static_cast<int>(channels))
+      return UsualSpeakers(static_cast<int>(channels));
     AVChannelLayout layout = {};
-    if (AVBased::GetLayoutChannels(mask) == static_cast<int>(channels))
-      av_channel_layout_from_mask(&layout, static_cast<uint64_t>(mask));
-    else if (channels > 8 && channels < 16)  // FFmpeg 7 takes some for speakers of cinemas
-      layout.nb_channels = static_cast<int>(channels);
-    else
-      av_channel_layout_default(&layout, static_cast<int>(channels));
+    av_channel_layout_from_mask(&layout, static_cast<uint64_t>(mask));
     return layout;
   }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 extern "C" {
+#include <libavutil/channel_layout.h>
 #include <libavutil/pixfmt.h>
 }
 
@@ -33,6 +34,16 @@ inline AVPixelFormat ToAVPixelFormat(unsigned format) {
       break;
   }
   return AV_PIX_FMT_NONE;
+}
+
+// The speakers of sound that names none; from 9 to 15 channels are the tracks of a recorder, without any.
+inline AVChannelLayout UsualSpeakers(int channels) {
+  AVChannelLayout layout{};
+  if (channels > 8 && channels < 16)  // FFmpeg 7 takes some for speakers of cinemas
+    layout.nb_channels = channels;
+  else
+    av_channel_layout_default(&layout, channels);
+  return layout;
 }
 
 // All that a helper passes on beside the pixels.

@@ -2,6 +2,7 @@
 #include <cstdlib>
 
 #include "KavroBased/service/Exception.h"
+#include "frame/FFmpegFrame.h"
 #include "media/import/Readers.h"
 
 namespace AVBased {
@@ -18,8 +19,8 @@ bool SameFormat(const AVFrame* a, const AVFrame* b) {
 }
 
 struct Layout {
-  AVChannelLayout layout{};
-  explicit Layout(int channels) { av_channel_layout_default(&layout, channels); }
+  AVChannelLayout layout;
+  explicit Layout(int channels) : layout(UsualSpeakers(channels)) {}
   ~Layout() { av_channel_layout_uninit(&layout); }
 };
 

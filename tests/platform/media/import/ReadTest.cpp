@@ -144,6 +144,16 @@ TEST(FFImporter, DeliversTheKindThatIsAskedFor) {
       Manager()->CreateSource((clip + "?astreamid=7").c_str(), nullptr, nullptr, nullptr, nullptr, nullptr));
 }
 
+TEST(FFImporter, NamesNoSpeakersForTheTracksOfARecorder) {
+  const Owned<IAVSource> source =
+      OpenSource(MakeClip("recorder.wav", "-f s16le -ar 48000 -ac 12 -t 0.1 -i /dev/zero -c copy"));
+  IRawAudioFrame* audio;
+  IRawVideoFrame* video;
+  ASSERT_TRUE(source->ReadFrame(&audio, &video, nullptr, dtAudio));
+  EXPECT_EQ(audio->GetChannels(), 12u);
+  EXPECT_EQ(audio->GetChannelsLayout(), 0);
+}
+
 TEST(FFImporter, CutOffFilmsLastAsLongAsWhatIsLeftAndSaySo) {
   const std::string arguments = "-f lavfi -i testsrc2=s=160x120:r=25:d=8 -c:v libx264 ";
   for (const std::string name :
