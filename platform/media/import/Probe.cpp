@@ -212,8 +212,8 @@ bool LacksDecoder(const AVFormatContext* file, const FilmInfo& film, AVMediaType
     const AVCodecParameters& codec = *stream->codecpar;
     if (codec.codec_type != type || stream->disposition & AV_DISPOSITION_ATTACHED_PIC) return false;
     // Before version 6.1 FFmpeg takes an FLV's newer codecs for older ones, whose pictures then have no size.
-    const bool misread =
-        type == AVMEDIA_TYPE_VIDEO && codec.width == 0 && stream->start_time != AV_NOPTS_VALUE;
+    // Elsewhere there may be none at all: some radio stations announce them.
+    const bool misread = type == AVMEDIA_TYPE_VIDEO && codec.width == 0 && av_match_name("flv", film.format);
     return misread || !CanDecode(codec);
   };
   return std::ranges::none_of(film.streams, [&](const StreamInfo& info) { return info.type == known; }) &&

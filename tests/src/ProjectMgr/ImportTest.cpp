@@ -142,12 +142,13 @@ TEST(Import, RefusesFilmsWhosePicturesOrSoundNothingDecodes) {
       {Spoil(project, "newer.flv", film + "-c:v flv -c:a aac", misname),
        Spoil(project, "phone.mov", film + "-map 0 -map 1 -map 1 -c:a:0 alac", rename("alac", "apac")),
        Spoil(project, "raw.mov", film + "-c:v prores -profile:v 3", rename("apch", "aprn")),
-       Spoil(project, "speech.mp4", film + "-c:a aac", becomeSpeech)});
+       Spoil(project, "speech.mp4", film + "-c:a aac", becomeSpeech),
+       Spoil(project, "radio.ts", film + "-vf trim=9 -c:a mp2", [](QByteArray&) {})});
   EXPECT_EQ(failures.join("\n").toStdString(),
             "newer.flv: Not supported video codec\nraw.mov: Not supported video codec\n"
             "speech.mp4: Not supported audio codec");
-  // A phone's second sound that only its maker knows takes nothing away.
-  ASSERT_EQ(project.Names().join(" ").toStdString(), "phone");
+  // A phone's second sound that only its maker knows takes nothing away, nor do pictures that never come.
+  ASSERT_EQ(project.Names().join(" ").toStdString(), "phone radio");
   ASSERT_TRUE(project.Title()->UpdateAVSource()) << GetKavroException()->GetExceptionMsg();
   EXPECT_GT(Loudness(project.Title()->GetAVSourse(), 0, 900), 0.02);
 
