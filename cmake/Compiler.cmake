@@ -11,7 +11,7 @@ add_compile_options(-Wall -Wextra -ffile-prefix-map=${PROJECT_SOURCE_DIR}/= -fma
 
 # Compilers and libraries that came after this code warn of more. That must not lock out who only wants to
 # start the program, so warnings stop nobody but who asks for it.
-set(CMAKE_COMPILE_WARNING_AS_ERROR $ENV{STOP_AT_WARNINGS})
+set(CMAKE_COMPILE_WARNING_AS_ERROR "$ENV{STOP_AT_WARNINGS}")
 add_compile_options(-Wno-error=deprecated-declarations)
 
 find_program(CCACHE ccache)
