@@ -1,5 +1,6 @@
 #include <libheif/heif_plugin.h>
 
+#include <cstring>
 #include <iterator>
 #include <vector>
 
@@ -25,16 +26,17 @@ heif_error Begin(void** bytes) {
 
 void End(void* bytes) { delete static_cast<Bytes*>(bytes); }
 
-// Before each part stands its length; the decoder wants a mark there.
+// Before each part stands its length; the decoder wants a mark there. No picture is coded with many
+// zeros in a row: they are room that was made for a copy, and would become green.
 heif_error Push(void* bytes, const void* data, size_t size) {
-  constexpr uint8_t mark[] = {0, 0, 0, 1};
+  constexpr uint8_t mark[] = {0, 0, 0, 1}, room[512] = {};
   auto* all = static_cast<Bytes*>(bytes);
   const auto* part = static_cast<const uint8_t*>(data);
   while (size > sizeof mark) {
     const size_t length = size_t(part[0]) << 24 | part[1] << 16 | part[2] << 8 | part[3];
     part += sizeof mark;
     size -= sizeof mark;
-    if (length > size) break;
+    if (length > size || memmem(part, length, room, sizeof room)) break;
     all->insert(all->end(), mark, std::end(mark));
     all->insert(all->end(), part, part + length);
     part += length;

@@ -21,14 +21,15 @@ QByteArray Box(const QByteArray& kind, const QByteArray& content) {
   return Number(content.size() + 8, 4) + kind + content;
 }
 
-// Two dark red tiles side by side, of the kind that phones make of edited photos. With them stands an item
-// that belongs to the photo and to the one for brighter screens.
+// Two tiles side by side, dark red above, of the kind that phones make of edited photos. With them stands an
+// item that belongs to the photo and to the one for brighter screens.
 QByteArray Photo(const QByteArray& belonging, int bytesOfItem = 2) {
   enum { photo = 1, left, right, other, brighter };
-  QFile film(
-      QString::fromStdString(MakeClip("tile.mp4",
-                                      "-f lavfi -i color=0x800000:s=64x64 -frames:v 1 -pix_fmt yuv444p "
-                                      "-c:v libx265 -x265-params scaling-list=default:log-level=none")));
+  QFile film(QString::fromStdString(
+      MakeClip("tile.mp4",
+               "-f lavfi -i 'color=0x800000:s=64x40[a];color=gray:s=64x24,noise=alls=100[b];[a][b]vstack' "
+               "-frames:v 1 -pix_fmt yuv444p "
+               "-c:v libx265 -x265-params scaling-list=default:log-level=none")));
   EXPECT_TRUE(film.open(QIODevice::ReadOnly));
   const QByteArray bytes = film.readAll();
   const auto contentOf = [&](const char* kind) {
@@ -107,6 +108,10 @@ TEST_F(PhonePhotos, AreReadWithWhatBelongsToThem) {
     }
 }
 
-TEST_F(PhonePhotos, AreRefusedWhenHalfCopied) { EXPECT_TRUE(Read(Photo("cdsc").chopped(1)).isNull()); }
+TEST_F(PhonePhotos, AreRefusedWhenHalfCopied) {
+  EXPECT_TRUE(Read(Photo("cdsc").chopped(1)).isNull());
+  constexpr int missing = 600;
+  EXPECT_TRUE(Read(Photo("cdsc").chopped(missing) + QByteArray(missing, '\0')).isNull());
+}
 
 }  // namespace
