@@ -145,8 +145,8 @@ TEST(FFImporter, DeliversTheKindThatIsAskedFor) {
 }
 
 TEST(FFImporter, NamesNoSpeakersForTheTracksOfARecorder) {
-  const Owned<IAVSource> source =
-      OpenSource(MakeClip("recorder.wav", "-f s16le -ar 48000 -ac 12 -t 0.1 -i /dev/zero -c copy"));
+  const Owned<IAVSource> source = OpenSource(
+      MakeClip("recorder.wav", "-f s16le -ar 48000 -ac 12 -guess_layout_max 0 -t 0.1 -i /dev/zero -c copy"));
   IRawAudioFrame* audio;
   IRawVideoFrame* video;
   ASSERT_TRUE(source->ReadFrame(&audio, &video, nullptr, dtAudio));
