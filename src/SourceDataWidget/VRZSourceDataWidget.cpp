@@ -37,9 +37,11 @@ VRZSourceDataWidget::VRZSourceDataWidget(QWidget* parent) : QFrame(parent), m_ui
   m_ui->setupUi(this);
   setFocusPolicy(Qt::StrongFocus);  // the rows have none, so keys come here
   m_ui->wSourceList->setFocusProxy(this);
-  for (const QKeySequence key : {Qt::Key_Delete, Qt::Key_Backspace})
-    connect(new QShortcut(key, this, nullptr, nullptr, Qt::WidgetShortcut), &QShortcut::activated, this,
-            &VRZSourceDataWidget::DeleteSelected);
+  for (const QKeySequence key : {Qt::Key_Delete, Qt::Key_Backspace}) {
+    auto* shortcut = new QShortcut(key, this, nullptr, nullptr, Qt::WidgetShortcut);
+    shortcut->setAutoRepeat(false);  // the next film is selected then
+    connect(shortcut, &QShortcut::activated, this, &VRZSourceDataWidget::DeleteSelected);
+  }
 
   VRZSourceTreeWidget* list = m_ui->wSourceList;
   // With nothing chosen the new title will be, and so gets what is added next.

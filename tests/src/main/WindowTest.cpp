@@ -243,6 +243,20 @@ TEST_F(Window, AsksBeforeSeveralFilmsGoButNotForOne) {
   EXPECT_THAT(Rows(), ElementsAre("Title1"));
 }
 
+TEST_F(Window, AKeyThatIsHeldDeletesOneFilm) {
+  Import({Film("a.mp4"), Film("b.mp4"), Film("c.mp4"), Film("d.mp4")}, 4);
+  Select(1);
+  panel->setFocus();
+  const auto hold = [&](Qt::Key key) {
+    for (const bool again : {false, true, true, true})
+      QTest::simulateEvent(window.windowHandle(), true, key, {}, {}, again);
+  };
+  hold(Qt::Key_Delete);
+  EXPECT_THAT(Rows(), ElementsAre("Title1", "  b*", "  c", "  d"));
+  hold(Qt::Key_Backspace);
+  EXPECT_THAT(Rows(), ElementsAre("Title1", "  c*", "  d"));
+}
+
 TEST_F(Window, SilencesTheQuestionThatWasTickedAlone) {
   const std::function<void()> clear = [&] { Person::Clicks(panel, "btnClearTitles"); };
   const std::function<void()> remove = [&] {
