@@ -62,7 +62,10 @@ TEST(AccurateTrim, EndsWithItsRange) {
 
 TEST(AccurateTrim, FindsItsStartWhereFewPicturesHaveStamps) {
   const Folder folder;
-  const std::string source = CountingFilm("tiny.vob", 8, "-c:v mpeg2video -q:v 2 -g 12 -bf 2 -c:a ac3");
+  // Every processor codes it alike: where a picture's start mark lies across two packs, FFmpeg gives its
+  // stamp to another one.
+  const std::string source =
+      CountingFilm("tiny.vob", 8, "-c:v mpeg2video -dct int -q:v 2 -g 12 -bf 2 -c:a ac3");
   const std::string dest = folder / "trim.mkv";
   for (const int first : {31, 45, 94, 108, 136}) {
     ASSERT_TRUE(Finishes({source, dest, "<Video BitRate='500'/><Custom remux='3'/>", first * 40, 200}));
