@@ -158,10 +158,12 @@ Mixture MixtureOf(const AVFrame* picture) {
   if (!pixels || pixels->flags & (AV_PIX_FMT_FLAG_RGB | AV_PIX_FMT_FLAG_ALPHA)) return ourMixture;
   const bool full = PixelsOf(picture) != picture->format || picture->color_range == AVCOL_RANGE_JPEG;
   const CHighRange* range = RangeOf(picture);
-  const bool untold =
-      picture->colorspace == AVCOL_SPC_UNSPECIFIED || picture->colorspace == AVCOL_SPC_RESERVED;
+  // Some encoders write the number of GBR, which these pixels aren't, when they are told nothing.
+  const AVColorSpace told =
+      picture->colorspace == AVCOL_SPC_RGB ? AVCOL_SPC_UNSPECIFIED : picture->colorspace;
+  const bool untold = told == AVCOL_SPC_UNSPECIFIED || told == AVCOL_SPC_RESERVED;
   // A high range belongs to BT.2020, so that some films leave that out.
-  switch (range && untold ? AVCOL_SPC_BT2020_NCL : picture->colorspace) {
+  switch (range && untold ? AVCOL_SPC_BT2020_NCL : told) {
     case AVCOL_SPC_BT709:
       return {0.2126, 0.0722, full};
     case AVCOL_SPC_BT2020_NCL:

@@ -105,9 +105,9 @@ TEST(FFImporter, ShowsHighDynamicRangeAsOrdinaryFilm) {
     return sample;
   };
   const std::array<int, 3> ordinary = middle(MakeClip("ordinary.mkv", colour + "-c:v ffv1"));
-  const std::string told = "9", untold = "2", reserved = "3";  // of the matrix
+  const std::string told = "9", untold = "2", reserved = "3", gbr = "0";  // of the matrix
   for (const auto& [curve, code] : {std::pair("arib-std-b67", "18"), {"smpte2084", "16"}})
-    for (const std::string& matrix : {told, untold, reserved}) {
+    for (const std::string& matrix : {told, untold, reserved, gbr}) {
       const std::array<int, 3> bright = middle(
           MakeClip(curve + matrix + ".mp4",
                    colour +
