@@ -1,5 +1,7 @@
 #include "avsrcutils/CRawVideoFrame.h"
 
+#include <sys/mman.h>
+
 #include <algorithm>
 #include <cstring>
 
@@ -65,8 +67,13 @@ CRawVideoFrame::CRawVideoFrame(const CRawVideoFrame& other)
 CRawVideoFrame::~CRawVideoFrame() = default;
 
 CRawVideoFrame::Block CRawVideoFrame::AllocateBlock(size_t bytes) {
-  Block block(static_cast<uint8_t*>(std::aligned_alloc(blockAlignment, RoundUp(bytes, blockAlignment))));
+  // Fresh pages cost more than what is drawn on them: very large pictures get fewer, larger ones.
+  constexpr size_t largePage = 2 << 20;
+  const size_t alignment = bytes < 2 * largePage ? blockAlignment : largePage,
+               size = RoundUp(bytes, alignment);
+  Block block(static_cast<uint8_t*>(std::aligned_alloc(alignment, size)));
   if (!block) Throw(e_NoMemory, "No enough memory");
+  if (alignment == largePage) ::madvise(block.get(), size, MADV_HUGEPAGE);
   return block;
 }
 

@@ -27,8 +27,9 @@ class CHighRange {
     const Colour light{1.6605f * r - 0.5876f * g - 0.0728f * b, -0.1246f * r + 1.1329f * g - 0.0083f * b,
                        -0.0182f * r - 0.1006f * g + 1.1187f * b};
     // All three are dimmed as much as the brightest must be, so that a bright sky stays blue.
-    const float brightest = boost * std::max({light[0], light[1], light[2]}), over = brightest - knee;
-    const float scale = over > 0 ? boost * (knee + (1 - knee) * over / (over + 1 - knee)) / brightest : boost;
+    const float brightest = boost * std::max(std::max(light[0], light[1]), light[2]), over = brightest - knee;
+    const float dimmed = boost * (knee + (1 - knee) * over / (over + 1 - knee)) / brightest;
+    const float scale = over > 0 ? dimmed : boost;
     const auto store = [&](float part) { return Look(stored_, std::sqrt(std::max(part * scale, 0.f))); };
     return {store(light[0]), store(light[1]), store(light[2])};
   }
@@ -59,7 +60,7 @@ class CHighRange {
   }
 
   static float Look(const Table& table, float value) {
-    return table[static_cast<size_t>(static_cast<int>(std::clamp(value, 0.f, 1.f) * steps + 0.5f))];
+    return table.data()[static_cast<int>(std::clamp(value, 0.f, 1.f) * steps + 0.5f)];
   }
 
   Table light_;           // by the stored value

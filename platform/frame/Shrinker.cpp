@@ -5,12 +5,7 @@
 #include <cstddef>
 #include <cstring>
 
-// The thread sanitizer is not ready when the loader chooses, and clang 16 can't choose by a level.
-#if defined(__x86_64__) && !defined(__SANITIZE_THREAD__) && !defined(__clang__)
-#define ALSO_FOR_AVX __attribute__((target_clones("arch=x86-64-v4", "avx2", "default")))
-#else
-#define ALSO_FOR_AVX
-#endif
+#include "frame/AlsoForAvx.h"
 
 // Processors mix whole rows fast, and neighbours within a row slowly. So a band of rows is mixed, turned on
 // its side, mixed again and turned back.

@@ -7,6 +7,7 @@
 #include <optional>
 #include <vector>
 
+#include "frame/AlsoForAvx.h"
 #include "frame/HighRange.h"
 
 namespace AVBased {
@@ -95,27 +96,45 @@ class Bender {
 
   // Two rows of brightness and the row of colours between them.
   void Bend(uint8_t* upper, uint8_t* lower, uint8_t* blue, uint8_t* red, int count) const {
-    const auto store = [](float value) { return static_cast<uint8_t>(std::clamp(value + 0.5f, 0.f, 255.f)); };
-    const float theirRed = float(from_.red), theirBlue = float(from_.blue),
-                theirGreen = 1 - theirRed - theirBlue;
-    constexpr float ourRed = float(ourMixture.red), ourBlue = float(ourMixture.blue);
-    for (int i = 0; i < count; ++i) {
-      uint8_t *above = upper + 2 * i, *below = lower + 2 * i;
-      const int mean = (above[0] + above[1] + below[0] + below[1] + 2) / 4;
-      const float y = (float(mean) - black_) * lumaStep_;
-      const float r = float(red[i] - 128) * chromaStep_ * 2 * (1 - theirRed),
-                  b = float(blue[i] - 128) * chromaStep_ * 2 * (1 - theirBlue);
-      const CHighRange::Colour c =
-          from_.range->ToOurs({y + r, y - (theirRed * r + theirBlue * b) / theirGreen, y + b});
-      const float ours = ourRed * c[0] + (1 - ourRed - ourBlue) * c[1] + ourBlue * c[2];
-      blue[i] = store(128 + (c[2] - ours) * (112 / (1 - ourBlue)));
-      red[i] = store(128 + (c[0] - ours) * (112 / (1 - ourRed)));
-      const float lift = 16 + 219 * ours - grey_[static_cast<size_t>(mean)];
-      for (uint8_t* luma : {above, above + 1, below, below + 1}) *luma = store(grey_[*luma] + lift);
-    }
+    for (int at = 0; at < count; at += lanes)
+      BendSome(upper + 2 * at, lower + 2 * at, blue + at, red + at, std::min(lanes, count - at));
   }
 
  private:
+  static constexpr int lanes = 64;
+
+  // Step by step for all of them, so that processors work on several at once.
+  ALSO_FOR_AVX void BendSome(uint8_t* upper, uint8_t* lower, uint8_t* blue, uint8_t* red, int count) const {
+    const auto store = [](float value) {
+      return static_cast<uint8_t>(static_cast<int>(std::clamp(value + 0.5f, 0.f, 255.f)));
+    };
+    const float theirRed = float(from_.red), theirBlue = float(from_.blue),
+                theirGreen = 1 - theirRed - theirBlue;
+    constexpr float ourRed = float(ourMixture.red), ourBlue = float(ourMixture.blue);
+    int means[lanes] = {};
+    float reds[lanes] = {}, blues[lanes] = {}, lifts[lanes];
+    for (int i = 0; i < count; ++i) {
+      means[i] = (upper[2 * i] + upper[2 * i + 1] + lower[2 * i] + lower[2 * i + 1] + 2) / 4;
+      reds[i] = float(red[i] - 128) * chromaStep_ * 2 * (1 - theirRed);
+      blues[i] = float(blue[i] - 128) * chromaStep_ * 2 * (1 - theirBlue);
+    }
+    for (int i = 0; i < lanes; ++i) {
+      const float y = (float(means[i]) - black_) * lumaStep_, r = reds[i], b = blues[i];
+      const CHighRange::Colour c =
+          from_.range->ToOurs({y + r, y - (theirRed * r + theirBlue * b) / theirGreen, y + b});
+      const float ours = ourRed * c[0] + (1 - ourRed - ourBlue) * c[1] + ourBlue * c[2];
+      blues[i] = 128 + (c[2] - ours) * (112 / (1 - ourBlue));
+      reds[i] = 128 + (c[0] - ours) * (112 / (1 - ourRed));
+      lifts[i] = 16 + 219 * ours - grey_.data()[means[i]];
+    }
+    for (int i = 0; i < count; ++i) {
+      blue[i] = store(blues[i]);
+      red[i] = store(reds[i]);
+    }
+    for (uint8_t* row : {upper, lower})
+      for (int i = 0; i < 2 * count; ++i) row[i] = store(grey_[row[i]] + lifts[i / 2]);
+  }
+
   const Mixture from_;
   const float black_, lumaStep_, chromaStep_;
   std::array<float, 256> grey_;

@@ -78,6 +78,31 @@ void TurnInto(const Turn& turn, CRawVideoFrame& from, CRawVideoFrame& to) {
   }
 }
 
+// 4:2:0 of more than 8 bits, as phones write it.
+bool IsFiner420(AVPixelFormat format) {
+  const AVPixFmtDescriptor* pixels = av_pix_fmt_desc_get(format);
+  return pixels->comp[0].depth > 8 && pixels->nb_components == 3 && pixels->log2_chroma_w == 1 &&
+         pixels->log2_chroma_h == 1;
+}
+
+// Nothing depends on other rows but the pattern of rounding, which comes again every 8 rows of chroma.
+void MakeCoarser(const Planes& from, AVPixelFormat format, const Planes& to, CScalerTo420::Size size) {
+  constexpr int band = 16;
+  const int bands = size.height / band;
+  const auto at = [](const Planes& planes, int row) {
+    Planes part = planes;
+    for (int i = 0; i < 3; ++i)
+      if (part.data[i]) part.data[i] += ptrdiff_t{i == 0 ? row : row / 2} * part.stride[i];
+    return part;
+  };
+  InSlices(std::max(bands, 1), 16, [&](int first, int last) {
+    const int top = first * band, end = last < bands ? last * band : size.height;
+    const CScalerTo420::Size part{size.width, end - top};
+    const Planes source = at(from, top), target = at(to, top);
+    CScalerTo420().Scale(source.data, source.stride, part, format, target.data, target.stride, part);
+  });
+}
+
 CRawVideoFrame& Prepare(Owned<CRawVideoFrame>& frame, unsigned format, unsigned width, unsigned height) {
   if (!frame || frame->GetPixelFormat() != format)
     frame.reset(CRawVideoFrame::Allocate(format, width, height));
@@ -222,7 +247,7 @@ Planes CPictureMaker::Develop(AVFrame* picture, unsigned format) {
   const Mixture mixture = MixtureOf(picture);
   // Only very large pictures gain from helpers: the decoder keeps all processors busy meanwhile.
   const auto finish = [&](const Planes& decoded, const Planes& made, int rows) {
-    InSlices(rows / 2, 512, [&](int first, int last) {
+    InSlices(rows / 2, mixture.range ? 64 : 512, [&](int first, int last) {
       if (mixture == ourMixture)
         Copy(decoded, made, width, first, last);
       else
@@ -268,6 +293,8 @@ void CPictureMaker::Scale(const AVFrame* picture, unsigned format, const Planes&
     const Size from{picture->width, picture->height / fields}, to{size.width, size.height / fields};
     if (format == pfBGRA)
       ScaleWithAlpha(picture, source, from, result, to);
+    else if (from == to && IsFiner420(PixelsOf(picture)))
+      MakeCoarser(source, PixelsOf(picture), result, to);
     else
       scaler_.Scale(source.data, source.stride, from, PixelsOf(picture), result.data, result.stride, to);
   }
