@@ -39,6 +39,7 @@ enum : T_AVSourcePropertyID {
   spPictureDuration = 2,  // ms a still picture lasts
   spPictureInterval = 3,  // ms between two copies of it
   spHoldLastPicture = 4,  // 1: the last picture of a film lasts until its sound has ended too
+  spPassed = 5,           // ms, until the next seek: pictures that others have replaced by then are left out
 };
 
 struct IAVSourcePropertySet {  // "IAVSourceSetProperty", of importers (before CreateRawSource) and of sources

@@ -14,7 +14,7 @@ constexpr size_t picturesAhead = 3;
 constexpr int chunk = 1024;                             // samples that a callback gets
 constexpr int64_t soundAhead = CSoundOutput::rate / 3;  // read
 constexpr int64_t outputAhead = 3 * chunk;              // processed: edits are heard that much later
-constexpr auto soundTick = 10ms, silence = 20ms;
+constexpr auto soundTick = 10ms, silence = 20ms, warmUp = 300ms;
 
 constexpr int64_t ToSample(int64_t ms) { return ms * CSoundOutput::rate / 1000; }
 constexpr int ToMs(int64_t sample) { return static_cast<int>(sample * 1000 / CSoundOutput::rate); }
@@ -44,6 +44,7 @@ CPlayback::CPlayback(IAVSource* source, const PlayerCallbacks& callbacks, int st
       callbacks_(callbacks),
       withPictures_(callbacks.video && Has(source, dtVideo)),
       withSound_(Has(source, dtAudio)),
+      properties_(static_cast<IAVSourcePropertySet*>(source->GetInterface("IAVSourceSetProperty"))),
       end_(end) {
   SeekTo(start);
   current_ = stays && shown;
@@ -93,6 +94,14 @@ void CPlayback::Seek(int ms, int end) {
   SeekTo(ms);
 }
 
+// Where it was last told to be: that place's picture still comes on screen.
+void CPlayback::Halt() {
+  running_ = false;
+  Move(false);
+  clock_.Set(TellPosition());
+  changed_.notify_all();
+}
+
 void CPlayback::Play() {
   const Lock lock(mutex_);
   if (stepped_) SeekTo(position_);
@@ -102,8 +111,7 @@ void CPlayback::Play() {
 
 void CPlayback::Pause() {
   const Lock lock(mutex_);
-  running_ = false;
-  Move(false);
+  Halt();
 }
 
 void CPlayback::Refresh() {
@@ -115,6 +123,10 @@ void CPlayback::Refresh() {
 
 int CPlayback::GetPosition() {
   const Lock lock(mutex_);
+  return TellPosition();
+}
+
+int CPlayback::TellPosition() {
   const int now = std::min(static_cast<int>(clock_.GetTime()), finish_.value_or(end_));
   return position_ = std::max(position_, now);
 }
@@ -140,14 +152,26 @@ SharedPicture CPlayback::AwaitPicture() {
     changed_.wait(lock, [&] { return current_ || !pictures_.empty() || !picturesGoOn_; });
     if (!current_ && !pictures_.empty()) return pictures_.front();
   }
+  if (!running_) CatchUp(lock);
   return shown_;
 }
 
 // ---- Steps
 
-void CPlayback::StopToStep() {
-  running_ = refresh_ = false;
-  Move(false);
+void CPlayback::CatchUp(Lock& lock) {
+  while (current_ && !stepped_ && reading_) {
+    changed_.wait(lock, [&] { return IsNextDue() || reached_ > clock_.GetTime() || !picturesGoOn_; });
+    if (!IsNextDue()) return;
+    shown_ = FetchPicture(lock);
+    refresh_ = true;
+    changed_.notify_all();
+  }
+}
+
+void CPlayback::StopToStep(Lock& lock) {
+  Halt();
+  CatchUp(lock);
+  refresh_ = false;
   stepped_ = reading_ = true;
   changed_.notify_all();
 }
@@ -170,7 +194,7 @@ void CPlayback::StandAt(SharedPicture picture) {
 
 bool CPlayback::NextFrame() {
   Lock lock(mutex_);
-  StopToStep();
+  StopToStep(lock);
   if (!current_) {
     SharedPicture first = FetchPicture(lock);
     if (!first) return false;
@@ -185,7 +209,7 @@ bool CPlayback::NextFrame() {
 bool CPlayback::PreFrame(int start) {
   constexpr int back = 1000;
   Lock lock(mutex_);
-  StopToStep();
+  StopToStep(lock);
   if (!current_) {
     SharedPicture first = FetchPicture(lock);
     if (!first) return false;
@@ -197,7 +221,7 @@ bool CPlayback::PreFrame(int start) {
 
   SeekTo(std::max(start, from - back));
   stepBack_ = from;
-  StopToStep();
+  StopToStep(lock);
   changed_.wait(lock, [&] { return !stepBack_; });
   // What lies ready is the picture before, the one on screen, and the next. After a seek the one on screen
   // may have begun earlier than it says.
@@ -251,11 +275,17 @@ std::optional<DesireType> CPlayback::GetWanted() const {
 
 void CPlayback::ReadOnce(Lock& lock, DesireType want) {
   const unsigned seeks = seeks_;
+  const bool playing = running_;
+  const int now = static_cast<int>(clock_.GetTime());
+  const bool late = picturesGoOn_ && reached_ < now;
   lock.unlock();
+  if (late && properties_) properties_->SetProperty(spPassed, now);
   IRawAudioFrame* audio = nullptr;
   IRawVideoFrame* video = nullptr;
   const bool read = source_->ReadFrame(&audio, &video, nullptr, want), failed = !read && !source_->Eof();
   SharedPicture picture = video && withPictures_ ? Keep(video) : nullptr;
+  // What is left to do for its pixels is done here, while the picture before is drawn.
+  if (picture && playing) picture->GetBuffer(0, nullptr, nullptr, nullptr);
   if (audio) audio = resampler_ ? resampler_->Process(audio) : nullptr;
   lock.lock();
   if (seeks != seeks_) return;
@@ -264,6 +294,8 @@ void CPlayback::ReadOnce(Lock& lock, DesireType want) {
   if (video && want == dtAudio) sound_.FillTo(ToSample(std::min(video->GetTimeStamp(), end_)));
   if (picture) TakePicture(std::move(picture));
   if (audio) TakeSound(audio);
+  // Nor has sound in place of a picture one before it.
+  if (audio && want == dtVideo) reached_ = std::max(reached_, ToMs(sound_.GetEnd()));
   CheckEnd(!read || (video && !withPictures_));  // sound is asked for as long as there is any
   changed_.notify_all();
 }
@@ -332,6 +364,15 @@ void CPlayback::ShowPictures() {
   }
 }
 
+bool CPlayback::IsNextDue() const {
+  return !pictures_.empty() && pictures_.front()->GetTimeStamp() <= clock_.GetTime();
+}
+
+double CPlayback::GetDelay() const {
+  if (!pictures_.empty()) return clock_.GetTime() - pictures_.front()->GetTimeStamp();
+  return picturesGoOn_ ? clock_.GetTime() - reached_ : 0;
+}
+
 SharedPicture CPlayback::GetDue() {
   if (!withPictures_) return nullptr;
   SharedPicture due;
@@ -341,8 +382,7 @@ SharedPicture CPlayback::GetDue() {
   };
   if (!current_ && (running_ || refresh_) && !pictures_.empty()) take();
   // Of several that are due only the last is shown.
-  if (running_)
-    while (!pictures_.empty() && pictures_.front()->GetTimeStamp() <= clock_.GetTime()) take();
+  while (!stepped_ && IsNextDue()) take();
   return !due && current_ && refresh_ ? shown_ : due;
 }
 
@@ -376,16 +416,21 @@ void CPlayback::PlaySound() {
     }
 
     // Whoever only wants to see a picture plays and pauses at once: that must not be heard.
-    if (soundAt_ == ToSample(start_) &&
-        changed_.wait_for(lock, silence, [&] { return ending_ || !running_; }))
-      continue;
+    if (soundAt_ == ToSample(start_)) {
+      const auto halted = [&] { return ending_ || !running_; };
+      if (changed_.wait_for(lock, silence, halted)) continue;
+      // Decoders take a while for the next pictures, too.
+      changed_.wait_for(lock, warmUp,
+                        [&] { return halted() || !picturesGoOn_ || pictures_.size() >= picturesAhead; });
+      if (halted()) continue;
+    }
 
     const int64_t left = output_->GetLeft();
     const bool done = finish_ && soundAt_ >= ToSample(*finish_);
     const bool lacks = !done && soundGoesOn_ && sound_.GetEnd() < soundAt_ + chunk;
     // A film that is too much for this machine goes on when its pictures have caught up.
-    const int patience = clock_.IsRunning() ? 1000 : 0;
-    const bool behind = picturesGoOn_ && pictures_.empty() && reached_ + patience < clock_.GetTime();
+    const int patience = clock_.IsRunning() ? 200 : 0;
+    const bool behind = GetDelay() > patience;
     if (left > 0 && clock_.IsRunning()) clock_.Hear(ToMs(soundAt_ - left) - CSoundOutput::latencyMs);
     if (behind || (lacks && left == 0))
       Move(false);

@@ -61,6 +61,8 @@ class CPlayback {
 
   void ShowPictures();
   SharedPicture GetDue();  // null: none
+  bool IsNextDue() const;
+  double GetDelay() const;  // ms for which the next picture should have been on screen
 
   void PlaySound();
   void PlayChunk(Lock& lock);
@@ -68,13 +70,17 @@ class CPlayback {
   void Move(bool on);    // sound and clock
 
   void SeekTo(int ms);
-  void StopToStep();
+  int TellPosition();
+  void Halt();
+  void CatchUp(Lock& lock);
+  void StopToStep(Lock& lock);
   SharedPicture FetchPicture(Lock& lock);  // waits; null: there is none
   void StandAt(SharedPicture picture);
 
   AVBased::IAVSource* const source_;
   const PlayerCallbacks callbacks_;
-  const bool withPictures_, withSound_;  // that somebody wants and the source has
+  const bool withPictures_, withSound_;              // that somebody wants and the source has
+  AVBased::IAVSourcePropertySet* const properties_;  // may be null
 
   std::mutex mutex_;  // guards all that follows
   std::condition_variable changed_;

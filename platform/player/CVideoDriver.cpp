@@ -1,6 +1,7 @@
 #include <QPainter>
 #include <QPen>
 #include <cmath>
+#include <cstring>
 
 #include "KavroBased/service/Guard.h"
 #include "platform/FrameHelpers.h"
@@ -73,9 +74,10 @@ class CVideoDriver final : public IVideoDriver {
   void DrawFrame(IRawVideoFrame* frame, const rect_t* source, const rect_t* target) override {
     Draw([&](QPainter& painter) {
       const double ratio = picture_.devicePixelRatio();
-      const QRectF area = ToQt(*NotNull(target));
+      QRectF area = ToQt(*NotNull(target));
+      const QRect inside = source ? ToQt(*source).toAlignedRect() : LeaveBorders(NotNull(frame), area);
       const QRect pixels(QPointF(area.topLeft() * ratio).toPoint(), QSizeF(area.size() * ratio).toSize());
-      IRawVideoFrame* part = source ? Cut(NotNull(frame), ToQt(*source).toAlignedRect()) : NotNull(frame);
+      IRawVideoFrame* part = source || !inside.isNull() ? Cut(NotNull(frame), inside) : frame;
       if (!part || pixels.isEmpty()) return;
       // Scaled and turned into colours in one go.
       if (!scaler_ || pixels.size() != scaled_) {
@@ -108,6 +110,23 @@ class CVideoDriver final : public IVideoDriver {
       painter.setClipRect(output_);
       draw(painter);
     });
+  }
+
+  // Where the picture lies between its black borders, and there in the area; null: it has none.
+  static QRect LeaveBorders(IRawVideoFrame* frame, QRectF& area) {
+    void* data = nullptr;
+    int bytes = 0;
+    frame->GetBorderData(&data, &bytes);
+    int border[4];
+    if (bytes != sizeof border) return {};
+    std::memcpy(border, data, sizeof border);
+    unsigned width = 0, height = 0;
+    frame->GetDimension(&width, &height);
+    const QRect whole(0, 0, static_cast<int>(width), static_cast<int>(height));
+    const QRect inside = whole.adjusted(border[0], border[1], -border[2], -border[3]);
+    const double x = area.width() / width, y = area.height() / height;
+    area.adjust(border[0] * x, border[1] * y, -border[2] * x, -border[3] * y);
+    return inside;
   }
 
   // The same memory, seen through a window. Chroma is shared by two columns and rows: the window keeps them

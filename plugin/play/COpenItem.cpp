@@ -96,6 +96,7 @@ void COpenItem::Start(unsigned offset, int at, CReplaceAudioSource* replacement,
   const TrimedClip clip{source_.get(),  item_.source, item_.trim_start + offset,
                         item_.trim_end, at,           static_cast<int>(offset),
                         mode_,          replacement,  silence};
+  begin_ = at - static_cast<int>(clip.start);
   if (IsCutByFeatures()) {
     frames_ = Owned<ITrimedAVSource>(
         new CAccruateTrimedAVSource(clip, item_.trim_start_feature, item_.trim_end_feature));
@@ -108,6 +109,12 @@ void COpenItem::Start(unsigned offset, int at, CReplaceAudioSource* replacement,
   Owned<CTrimedAVSource> plain(new CTrimedAVSource(clip));
   if (first_) plain->PushVCachedFrame(first_.release());
   frames_ = std::move(plain);
+}
+
+void COpenItem::Pass(int at) {
+  auto* properties = Ask<IAVSourcePropertySet>(source_.get(), "IAVSourceSetProperty");
+  const int last = static_cast<int>(std::min(item_.trim_end, toTheEnd / 2)) - 1;
+  if (properties) properties->SetProperty(spPassed, std::min(at - begin_, last));
 }
 
 }  // namespace AVBased

@@ -28,6 +28,7 @@ class COpenItem {
   // Frames from that many ms into the item, which is where the timeline stands at `at`.
   // replacement: the sound of the whole timeline, or null.
   void Start(unsigned offset, int at, CReplaceAudioSource* replacement, const SoundFormat& silence);
+  void Pass(int at);  // pictures that others have replaced by then are left out
   const std::shared_ptr<ITrimedAVSource>& GetFrames() { return frames_; }  // once started
 
   // All edits of a picture that is so many ms into the item. Valid until the next call.
@@ -52,6 +53,7 @@ class COpenItem {
   std::optional<CItemPainter> painter_;  // none: sound alone
   Owned<IRawVideoFrame> first_;          // read by Prepare
   bool used_ = false;                    // the source may stand anywhere
+  int begin_ = 0;                        // of the clip, on the timeline, ms
   std::shared_ptr<ITrimedAVSource> frames_;
 };
 

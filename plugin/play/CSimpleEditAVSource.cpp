@@ -49,6 +49,8 @@ int CSimpleEditAVSource::SetProperty(T_AVSourcePropertyID id, int value) {
       options_.preview = value != 0;
     else if (id == spMultiThreadedDecoding)
       options_.threads = value != 0;
+    else if (id == spPassed)
+      passed_ = value;
     else
       Throw(e_General, "not expected prop id : " + std::to_string(id));
     return 1;
@@ -81,6 +83,7 @@ int CSimpleEditAVSource::Seek(unsigned ms) {
     time_ = at_ = static_cast<int>(ms);
     over_ = started_ = false;
     flags_ = -1;
+    passed_.reset();
     slots_.Seek(at_, toEnd);
     if (replacement_) replacement_->Seek(ms);
     return 1;
@@ -99,6 +102,7 @@ int CSimpleEditAVSource::ReadFrame(IRawAudioFrame** audio, IRawVideoFrame** vide
         Throw(e_EndOfTimeline, "End of timeline");
       }
       if (flags) *flags = flags_;
+      if (passed_) item_->Pass(*std::exchange(passed_, {}));
       PrepareNext();
       if (!ReadItem(audio, video, want)) {
         at_ = item_->GetFrames()->GetLastTimeStamp();

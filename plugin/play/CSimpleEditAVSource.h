@@ -67,6 +67,7 @@ class CSimpleEditAVSource final : public IAVSource, public IAVSourcePropertySet 
   int position_ = 0;  // of the latest picture in its item, ms
   int time_ = 0, flags_ = -1;
   bool over_ = false;
+  std::optional<int> passed_;  // what the item is to be told
   CFrameSlots slots_;
   CItemSound sound_;
   SoundFormat silence_;

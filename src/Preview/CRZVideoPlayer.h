@@ -93,7 +93,12 @@ class CRZVideoPlayer final : public QObject {
 
   // ---- Drawing
 
-  std::unique_lock<std::recursive_mutex> LockDrawing() { return std::unique_lock(m_drawing); }
+  std::unique_lock<std::recursive_mutex> LockDrawing() {
+    ++m_waiting;
+    std::unique_lock lock(m_drawing);
+    if (--m_waiting == 0) m_waiting.notify_all();
+    return lock;
+  }
   void LockDrawDC() { m_drawing.lock(); }
   void UnlockDrawDC() { m_drawing.unlock(); }
   std::recursive_mutex& GetWndAccessMutex() { return m_drawing; }
@@ -164,6 +169,7 @@ class CRZVideoPlayer final : public QObject {
   const Owned<IAudioFrameFiller> m_sound;
   std::atomic<RZVideoEditorTabIndex> m_editorTab = e_NoTab;
 
+  std::atomic<int> m_waiting = 0;  // for the next: the next picture lets them go first
   std::recursive_mutex m_drawing;  // guards what follows
   QWidget *m_view = nullptr, *m_result = nullptr;
   Owned<AVBased::IVideoDriver> m_viewDriver, m_resultDriver;

@@ -134,6 +134,7 @@ rect_t CRZVideoPlayer::GetDrawRect() {
 // ---- A picture of the film, on the player's video thread
 
 void CRZVideoPlayer::DoOnVideoOutputCallBack(IRawVideoFrame* frame) {
+  while (const int before = m_waiting) m_waiting.wait(before);
   const auto lock = LockDrawing();
   if (!buildVideoDriver()) return;
   const CTitleFollower::Place place = Find(frame->GetTimeStamp());

@@ -312,3 +312,34 @@ TEST_F(RealClips, NoItemOfSeveralStreamsIsPassedOver) {
   EXPECT_THAT(GetKavroException()->GetExceptionMsg(), testing::HasSubstr("contains itself"));
   std::filesystem::remove(self);
 }
+
+TEST_F(RealClips, LeaveOutWhatALatePlayerNoLongerNeeds) {
+  Add(Counting(), 1000, 7000);  // pictures 25 to 174
+  const std::string film = Save("film.qvl");
+  Add(film, 0, toTheEnd);
+  Add(film, 2000, toTheEnd);  // from picture 75 on
+  const std::string title = Save("title.qvl");
+  const Owned<IAVSource> source = OpenSource(title);
+  auto* properties = static_cast<IAVSourcePropertySet*>(source->GetInterface("IAVSourceSetProperty"));
+  const auto read = [&] {
+    IRawAudioFrame* audio;
+    IRawVideoFrame* video = nullptr;
+    return source->ReadFrame(&audio, &video, nullptr, dtVideo) && video
+               ? std::pair(video->GetTimeStamp(), *video->GetBuffer(0, nullptr, nullptr, nullptr) - 20)
+               : std::pair(-1, -1);
+  };
+  EXPECT_EQ(read(), std::pair(0, 25));
+  properties->SetProperty(spPassed, 1010);
+  EXPECT_EQ(read(), std::pair(1000, 50));
+  EXPECT_EQ(read(), std::pair(1040, 51));
+  source->Seek(6400);
+  EXPECT_EQ(read(), std::pair(6400, 85));
+  properties->SetProperty(spPassed, 7000);
+  EXPECT_EQ(read(), std::pair(7000, 100));
+  properties->SetProperty(spPassed, 20000);
+  EXPECT_EQ(read(), std::pair(9960, 174)) << "the last picture always comes";
+  source->Seek(0);
+  EXPECT_EQ(read(), std::pair(0, 25));
+  EXPECT_EQ(read(), std::pair(40, 26));
+  for (const std::string& path : {film, title}) std::filesystem::remove(path);
+}

@@ -91,7 +91,9 @@ class CFFSource final : public IAVSource, public IAVSourcePropertySet {
   int SetProperty(T_AVSourcePropertyID id, int value) override {
     if (id == spMultiThreadedDecoding) threads_ = value != 0;
     if (id == spHoldLastPicture) holds_ = value != 0;
-    return id == spMultiThreadedDecoding || id == spDesireFromPlayer || id == spHoldLastPicture;
+    if (id == spPassed && video_) video_->Pass(value);
+    return id == spMultiThreadedDecoding || id == spDesireFromPlayer || id == spHoldLastPicture ||
+           id == spPassed;
   }
 
  private:

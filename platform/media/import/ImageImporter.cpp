@@ -125,7 +125,9 @@ class CImageSource final : public IAVSource, public IAVSourcePropertySet {
   int SetProperty(T_AVSourcePropertyID id, int value) override {
     if (id == spPictureDuration) length_ = std::max(value, 0);
     if (id == spPictureInterval) interval_ = value > 0 ? value : usualInterval;
-    return id >= spDesireFromPlayer && id <= spPictureInterval;
+    // Only whole pictures are passed, and never the last.
+    if (id == spPassed) next_ += std::max(std::min(value, length_ - 1) - next_, 0) / interval_ * interval_;
+    return (id >= spDesireFromPlayer && id <= spPictureInterval) || id == spPassed;
   }
 
  private:

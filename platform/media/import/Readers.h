@@ -15,6 +15,7 @@ class CVideoReader {
   CVideoReader(std::shared_ptr<const FilmInfo> film, size_t stream,
                bool threads);  // a place in film->streams
   void Seek(int ms);
+  void Pass(int ms) { passed_ = ms; }          // until the next seek Read leaves out what ends by then
   IRawVideoFrame* Read();                      // null at the end; valid until the next call
   int GetEnd() const { return end_; }          // of the last picture read, ms
   bool IsAtLast() const { return !fetched_; }  // no other follows that one
@@ -30,6 +31,7 @@ class CVideoReader {
   bool fetched_ = false;             // next_ holds a picture
   bool started_ = false;             // a picture was delivered since the last seek
   int start_ = 0, time_ = 0, nextTime_ = 0, end_ = 0;
+  int passed_ = noVideoTime;
 };
 
 // The sound of a film, packed, from the sample of the start time. Where stamps are only rounded it goes on

@@ -24,6 +24,7 @@ void CVideoReader::Seek(int ms) {
   decoder_.Seek(ms * audioTicksPerMs);
   fetched_ = started_ = false;
   start_ = ms;
+  passed_ = noVideoTime;
 }
 
 bool CVideoReader::Fetch() {
@@ -42,7 +43,7 @@ IRawVideoFrame* CVideoReader::Read() {
     av_frame_move_ref(picture_.get(), next_.get());
     time_ = started_ ? std::max(nextTime_, time_) : nextTime_;
     ownEnd = ToMs(decoder_.GetTime() + decoder_.GetLength());
-  } while (Fetch() && !started_ && nextTime_ <= start_ && !CErrand::IsGivenUp());
+  } while (Fetch() && nextTime_ <= (started_ ? passed_ : start_) && !CErrand::IsGivenUp());
 
   if (!started_) {
     // Whoever stops at the very end of a film still sees its last picture.

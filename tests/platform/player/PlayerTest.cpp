@@ -244,6 +244,30 @@ TEST(Player, DropsPicturesButNoSoundWhenTheMachineIsSlow) {
   played.ExpectHeard(0, 2000);
 }
 
+TEST(Player, ShowsThePictureOfItsPositionHoweverSlowTheMachineIs) {
+  CCountingSource film;
+  film.duration = 10000;
+  film.decoding = 60ms;
+  Played played(&film);
+  played.timed = true;
+  played.player->Play();
+  std::this_thread::sleep_for(4s);
+  played.player->Pause();
+  const int position = static_cast<int>(played.player->GetPosition()), picture = position / 40;
+  IRawVideoFrame* frame = nullptr;
+  played.player->GetCurrentFrame(&frame);
+  const Owned<IRawVideoFrame> own(frame);
+  ASSERT_TRUE(own);
+  EXPECT_EQ(own->GetTimeStamp() / 40, picture);
+  EXPECT_TRUE(played.Shows(picture));
+  EXPECT_EQ(played.player->GetPosition(), unsigned(position));
+  EXPECT_THAT(played.late, Each(Le(300)));
+
+  EXPECT_TRUE(played.advanced->NextFrame());
+  EXPECT_EQ(played.player->GetPosition(), unsigned(picture + 1) * 40);
+  EXPECT_TRUE(played.Shows(picture + 1));
+}
+
 TEST(Player, PlaysWithoutSoundWithoutPicturesAndWithoutDevice) {
   setenv("SDL_AUDIODRIVER", "none", 1);
   CCountingSource silent, sound, unseen;
