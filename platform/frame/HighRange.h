@@ -20,6 +20,7 @@ class CHighRange {
     return range;
   }
 
+  // Without branches and checks, so that a loop over it becomes one for several colours at once.
   Colour ToOurs(const Colour& stored) const {
     const float r = Look(light_, stored[0]), g = Look(light_, stored[1]), b = Look(light_, stored[2]);
     const float boost = Look(boost_, std::sqrt(0.2627f * r + 0.678f * g + 0.0593f * b));

@@ -94,7 +94,7 @@ void CPlayback::Seek(int ms, int end) {
   SeekTo(ms);
 }
 
-// Where it was last told to be: that place's picture still comes on screen.
+// Stands where it was last told to be. If that place's picture is not on screen yet, it still comes.
 void CPlayback::Halt() {
   running_ = false;
   Move(false);

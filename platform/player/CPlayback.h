@@ -72,7 +72,7 @@ class CPlayback {
   void SeekTo(int ms);
   int TellPosition();
   void Halt();
-  void CatchUp(Lock& lock);
+  void CatchUp(Lock& lock);  // waits until shown_ is the picture of the position, while it stands
   void StopToStep(Lock& lock);
   SharedPicture FetchPicture(Lock& lock);  // waits; null: there is none
   void StandAt(SharedPicture picture);

@@ -245,7 +245,8 @@ Planes CPictureMaker::Develop(AVFrame* picture, unsigned format) {
   if (!plain) Scale(picture, format, target);
 
   const Mixture mixture = MixtureOf(picture);
-  // Only very large pictures gain from helpers: the decoder keeps all processors busy meanwhile.
+  // Only very large pictures gain from helpers, and a high range, which is much work: the decoder keeps all
+  // processors busy meanwhile.
   const auto finish = [&](const Planes& decoded, const Planes& made, int rows) {
     InSlices(rows / 2, mixture.range ? 64 : 512, [&](int first, int last) {
       if (mixture == ourMixture)

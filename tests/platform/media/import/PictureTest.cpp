@@ -1,4 +1,5 @@
 #include <array>
+#include <cstring>
 #include <fstream>
 
 #include "Clips.h"
@@ -54,6 +55,24 @@ TEST(FFImporter, ShowsPicturesUprightAndInTheirColours) {
 }
 
 // A phone that is turned during a call, a broadcast that goes from one programme to the next.
+// Processors share a tall picture, and each begins the pattern of rounding anew.
+TEST(FFImporter, PicturesOfTenBitsHaveNoSeams) {
+  const Owned<IAVSource> source = OpenSource(
+      MakeClip("tall.mkv",
+               "-f lavfi -i color=s=256x1200:d=0.1,format=yuv420p10,geq=256+2*X:500+X:500+X -c:v ffv1 "
+               "-colorspace smpte170m"));
+  IRawAudioFrame* audio;
+  IRawVideoFrame* video = nullptr;
+  ASSERT_TRUE(source->ReadFrame(&audio, &video, nullptr, dtVideo) && video);
+  for (unsigned plane = 0; plane < 3; ++plane) {
+    constexpr unsigned pattern = 8;
+    unsigned bytes, stride, rows;
+    const uint8_t* data = video->GetBuffer(plane, &bytes, &stride, &rows);
+    for (unsigned y = pattern; y < rows; ++y)
+      ASSERT_EQ(std::memcmp(data + y * stride, data + (y - pattern) * stride, bytes), 0) << plane << " " << y;
+  }
+}
+
 TEST(FFImporter, FitsPicturesOfAnotherShapeBetweenBars) {
   const auto part = [](const std::string& size, const std::string& shape) {
     return MakeClip(size + "-" + shape + ".m2v",
