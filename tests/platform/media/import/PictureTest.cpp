@@ -56,10 +56,10 @@ TEST(FFImporter, ShowsPicturesUprightAndInTheirColours) {
 
 // A phone that is turned during a call, a broadcast that goes from one programme to the next.
 // Processors share a tall picture, and each begins the pattern of rounding anew.
-TEST(FFImporter, PicturesOfTenBitsHaveNoSeams) {
+TEST(FFImporter, FineAndTallPicturesHaveNoSeams) {
   const Owned<IAVSource> source = OpenSource(
       MakeClip("tall.mkv",
-               "-f lavfi -i color=s=256x1200:d=0.1,format=yuv420p10,geq=256+2*X:500+X:500+X -c:v ffv1 "
+               "-f lavfi -i color=s=256x1200:d=0.1,format=yuv420p12,geq=1024+3*X:2000+3*X:2000+3*X -c:v ffv1 "
                "-colorspace smpte170m"));
   IRawAudioFrame* audio;
   IRawVideoFrame* video = nullptr;
