@@ -4,6 +4,7 @@
 #include <chrono>
 
 #include "frame/Errand.h"
+#include "frame/StillPicture.h"
 
 using namespace AVBased;
 using namespace std::chrono_literals;
@@ -148,7 +149,7 @@ SharedPicture CPlayback::GetShown() {
 
 SharedPicture CPlayback::AwaitPicture() {
   Lock lock(mutex_);
-  if (!current_ && (running_ || refresh_)) {
+  if (!current_ && reading_) {
     changed_.wait(lock, [&] { return current_ || !pictures_.empty() || !picturesGoOn_; });
     if (!current_ && !pictures_.empty()) return pictures_.front();
   }
@@ -170,8 +171,8 @@ void CPlayback::CatchUp(Lock& lock) {
 
 void CPlayback::StopToStep(Lock& lock) {
   Halt();
-  CatchUp(lock);
   refresh_ = false;
+  CatchUp(lock);
   stepped_ = reading_ = true;
   changed_.notify_all();
 }
@@ -276,7 +277,8 @@ std::optional<DesireType> CPlayback::GetWanted() const {
 void CPlayback::ReadOnce(Lock& lock, DesireType want) {
   const unsigned seeks = seeks_;
   const bool playing = running_;
-  const int now = static_cast<int>(clock_.GetTime());
+  // No picture is passed that a pause would still come back to, nor the last.
+  const int now = std::min(TellPosition(), end_ - 1);
   const bool late = picturesGoOn_ && reached_ < now;
   lock.unlock();
   if (late && properties_) properties_->SetProperty(spPassed, now);
@@ -284,8 +286,9 @@ void CPlayback::ReadOnce(Lock& lock, DesireType want) {
   IRawVideoFrame* video = nullptr;
   const bool read = source_->ReadFrame(&audio, &video, nullptr, want), failed = !read && !source_->Eof();
   SharedPicture picture = video && withPictures_ ? Keep(video) : nullptr;
-  // What is left to do for its pixels is done here, while the picture before is drawn.
-  if (picture && playing) picture->GetBuffer(0, nullptr, nullptr, nullptr);
+  // What is left to do for a film's pixels is done here, while the picture before is drawn.
+  if (picture && playing && !picture->GetInterface(stillPictureName))
+    picture->GetBuffer(0, nullptr, nullptr, nullptr);
   if (audio) audio = resampler_ ? resampler_->Process(audio) : nullptr;
   lock.lock();
   if (seeks != seeks_) return;
@@ -351,6 +354,7 @@ void CPlayback::ShowPictures() {
       }
       continue;
     }
+    if (due != shown_) drawing_ = due->GetTimeStamp();
     shown_ = due;
     current_ = true;
     refresh_ = false;
@@ -359,6 +363,7 @@ void CPlayback::ShowPictures() {
     lock.unlock();
     callbacks_.video(callbacks_.videoContext, due.get());
     lock.lock();
+    drawing_.reset();
     if (seeks == seeks_) presented_ = true;
     changed_.notify_all();
   }
@@ -369,6 +374,7 @@ bool CPlayback::IsNextDue() const {
 }
 
 double CPlayback::GetDelay() const {
+  if (drawing_) return clock_.GetTime() - *drawing_;
   if (!pictures_.empty()) return clock_.GetTime() - pictures_.front()->GetTimeStamp();
   return picturesGoOn_ ? clock_.GetTime() - reached_ : 0;
 }
@@ -383,6 +389,7 @@ SharedPicture CPlayback::GetDue() {
   if (!current_ && (running_ || refresh_) && !pictures_.empty()) take();
   // Of several that are due only the last is shown.
   while (!stepped_ && IsNextDue()) take();
+  if (due && running_) TellPosition();  // which never goes back behind it
   return !due && current_ && refresh_ ? shown_ : due;
 }
 

@@ -105,6 +105,7 @@ class CPlayback {
   bool current_ = false;    // shown_ belongs to the position, not to where playback stood before a seek
   bool presented_ = false;  // its callback is done
   bool refresh_ = false;
+  std::optional<int> drawing_;  // the time of a new picture that is not on screen yet
 
   // Sounding
   std::unique_ptr<CSoundOutput> output_;

@@ -1,9 +1,9 @@
 #include <QPainter>
 #include <QPen>
 #include <cmath>
-#include <cstring>
 
 #include "KavroBased/service/Guard.h"
+#include "frame/StillPicture.h"
 #include "platform/FrameHelpers.h"
 #include "platform/IVideoDriver.h"
 #include "platform/Owned.h"
@@ -74,10 +74,16 @@ class CVideoDriver final : public IVideoDriver {
   void DrawFrame(IRawVideoFrame* frame, const rect_t* source, const rect_t* target) override {
     Draw([&](QPainter& painter) {
       const double ratio = picture_.devicePixelRatio();
-      QRectF area = ToQt(*NotNull(target));
-      const QRect inside = source ? ToQt(*source).toAlignedRect() : LeaveBorders(NotNull(frame), area);
+      const QRectF area = ToQt(*NotNull(target));
       const QRect pixels(QPointF(area.topLeft() * ratio).toPoint(), QSizeF(area.size() * ratio).toSize());
-      IRawVideoFrame* part = source || !inside.isNull() ? Cut(NotNull(frame), inside) : frame;
+      unsigned width = 0, height = 0;
+      NotNull(frame)->GetDimension(&width, &height);
+      const QRect whole(0, 0, static_cast<int>(width), static_cast<int>(height));
+      const QRect seen = source ? ToQt(*source).toAlignedRect() & whole : whole;
+      // Where many lines of a film make one, every second is enough.
+      const bool isFilm = !frame->GetInterface(stillPictureName);
+      const unsigned step = isFilm && seen.height() >= 4 * pixels.height() ? 2 : 1;
+      IRawVideoFrame* part = source || step > 1 ? Cut(frame, seen, step) : frame;
       if (!part || pixels.isEmpty()) return;
       // Scaled and turned into colours in one go.
       if (!scaler_ || pixels.size() != scaled_) {
@@ -112,40 +118,23 @@ class CVideoDriver final : public IVideoDriver {
     });
   }
 
-  // Where the picture lies between its black borders, and there in the area; null: it has none.
-  static QRect LeaveBorders(IRawVideoFrame* frame, QRectF& area) {
-    void* data = nullptr;
-    int bytes = 0;
-    frame->GetBorderData(&data, &bytes);
-    int border[4];
-    if (bytes != sizeof border) return {};
-    std::memcpy(border, data, sizeof border);
-    unsigned width = 0, height = 0;
-    frame->GetDimension(&width, &height);
-    const QRect whole(0, 0, static_cast<int>(width), static_cast<int>(height));
-    const QRect inside = whole.adjusted(border[0], border[1], -border[2], -border[3]);
-    const double x = area.width() / width, y = area.height() / height;
-    area.adjust(border[0] * x, border[1] * y, -border[2] * x, -border[3] * y);
-    return inside;
-  }
-
   // The same memory, seen through a window. Chroma is shared by two columns and rows: the window keeps them
   // together.
-  IRawVideoFrame* Cut(IRawVideoFrame* frame, QRect area) {
+  IRawVideoFrame* Cut(IRawVideoFrame* frame, QRect area, unsigned step) {
     unsigned width = 0, height = 0;
     frame->GetDimension(&width, &height);
-    area &= QRect(0, 0, static_cast<int>(width), static_cast<int>(height));
     area.setTopLeft({area.left() & ~1, area.top() & ~1});
     if (area.isEmpty()) return nullptr;
     const auto left = static_cast<unsigned>(area.left()),
                above =
                    static_cast<unsigned>(frame->IsTopDown() ? area.top() : int(height) - area.bottom() - 1);
     part_->Init(frame->GetPixelFormat(), static_cast<unsigned>(area.width()),
-                static_cast<unsigned>(area.height()), frame->IsTopDown());
+                static_cast<unsigned>(area.height()) / step, frame->IsTopDown());
     for (unsigned i = 0; i < frame->GetBufferCount(); ++i) {
       unsigned rowBytes = 0, stride = 0, rows = 0;
       uint8_t* plane = frame->GetBuffer(i, &rowBytes, &stride, &rows);
-      part_->SetPlane(i, plane + size_t{stride} * (above * rows / height) + left * rowBytes / width, stride);
+      part_->SetPlane(i, plane + size_t{stride} * (above * rows / height) + left * rowBytes / width,
+                      stride * step);
     }
     return part_->GetFrame();
   }

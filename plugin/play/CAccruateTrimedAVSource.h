@@ -20,6 +20,7 @@ class CAccruateTrimedAVSource final : public ITrimedAVSource {
     return inner_->GetFrame(video, audio, videoPosition, audioPosition, want);
   }
   int GetLastTimeStamp() override { return inner_->GetLastTimeStamp(); }
+  int GetLead() override { return inner_->GetLead(); }
   void SetUseDesireFromPlayer(bool use) override { inner_->SetUseDesireFromPlayer(use); }
   void Free() override { delete this; }
 

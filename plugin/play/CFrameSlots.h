@@ -9,6 +9,7 @@ class CFrameSlots {
  public:
   explicit CFrameSlots(double fps) : fps_(fps) {}  // 0: pictures stay as they come
 
+  int GetLength() const { return fps_ == 0 ? 0 : static_cast<int>(1000 / fps_) + 1; }  // of one, ms
   void Seek(int ms, bool toEnd);      // toEnd: no slot begins there, but the last one is still shown
   bool Place(IRawVideoFrame* frame);  // false: the picture falls between two slots
 

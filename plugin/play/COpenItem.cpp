@@ -114,7 +114,7 @@ void COpenItem::Start(unsigned offset, int at, CReplaceAudioSource* replacement,
 void COpenItem::Pass(int at) {
   auto* properties = Ask<IAVSourcePropertySet>(source_.get(), "IAVSourceSetProperty");
   const int last = static_cast<int>(std::min(item_.trim_end, toTheEnd / 2)) - 1;
-  if (properties) properties->SetProperty(spPassed, std::min(at - begin_, last));
+  if (properties) properties->SetProperty(spPassed, std::min(at - begin_ - frames_->GetLead(), last));
 }
 
 }  // namespace AVBased

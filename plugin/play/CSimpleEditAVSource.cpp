@@ -102,7 +102,7 @@ int CSimpleEditAVSource::ReadFrame(IRawAudioFrame** audio, IRawVideoFrame** vide
         Throw(e_EndOfTimeline, "End of timeline");
       }
       if (flags) *flags = flags_;
-      if (passed_) item_->Pass(*std::exchange(passed_, {}));
+      if (passed_) item_->Pass(*std::exchange(passed_, {}) - slots_.GetLength());
       PrepareNext();
       if (!ReadItem(audio, video, want)) {
         at_ = item_->GetFrames()->GetLastTimeStamp();

@@ -19,6 +19,7 @@ class CTrimedAVSource final : public ITrimedAVSource {
   bool GetFrame(IRawVideoFrame** video, IRawAudioFrame** audio, int* videoPosition, long long* audioPosition,
                 DesireType want) override;
   int GetLastTimeStamp() override { return clip_.at + (over_ ? length_ : GetReached()); }
+  int GetLead() override { return lead_; }
   void SetUseDesireFromPlayer(bool use) override { followsDesire_ = use; }
   void Free() override { delete this; }
 

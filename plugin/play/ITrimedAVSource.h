@@ -31,6 +31,7 @@ struct ITrimedAVSource {
                         long long* audioPosition, DesireType want) = 0;
   // The timeline's time when the clip is over; until then, how far it has come.
   virtual int GetLastTimeStamp() = 0;
+  virtual int GetLead() = 0;  // ms by which pictures come later now than their clip says
   // True, as at first: the reader says which kind comes next. False: the one that lags does.
   virtual void SetUseDesireFromPlayer(bool use) = 0;
   virtual void Free() = 0;

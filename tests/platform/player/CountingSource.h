@@ -4,6 +4,7 @@
 
 #include <atomic>
 #include <chrono>
+#include <string_view>
 #include <thread>
 #include <vector>
 
@@ -13,7 +14,7 @@
 
 // A film whose every picture and sample says where it belongs: a picture's brightness is its number modulo
 // 250, a sample its place at 44.1 kHz modulo 32000.
-class CCountingSource final : public AVBased::IAVSource {
+class CCountingSource final : public AVBased::IAVSource, public AVBased::IAVSourcePropertySet {
  public:
   int duration = 2000, pictureMs = 40;  // ms
   bool withPictures = true, withSound = true;
@@ -24,7 +25,14 @@ class CCountingSource final : public AVBased::IAVSource {
 
   static int16_t SampleAt(int64_t place) { return static_cast<int16_t>(place % 32000); }
 
-  void* GetInterface(const char*) override { return nullptr; }
+  void* GetInterface(const char* name) override {
+    return std::string_view(name) == "IAVSourceSetProperty" ? static_cast<IAVSourcePropertySet*>(this)
+                                                            : nullptr;
+  }
+  int SetProperty(AVBased::T_AVSourcePropertyID id, int value) override {
+    if (id == AVBased::spPassed) picture_ = std::max(picture_, std::min(value, duration - 1) / pictureMs);
+    return 1;
+  }
   int Seek(unsigned ms) override {
     const Use use(busy_);
     picture_ = static_cast<int>(ms) / pictureMs;

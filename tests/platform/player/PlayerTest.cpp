@@ -268,6 +268,17 @@ TEST(Player, ShowsThePictureOfItsPositionHoweverSlowTheMachineIs) {
   EXPECT_TRUE(played.Shows(picture + 1));
 }
 
+TEST(Player, ShowsItsLastPictureHoweverLateItIs) {
+  for (const unsigned end : {1540u, 1600u}) {
+    CCountingSource film;
+    film.decoding = 50ms;
+    Played played(&film);
+    played.advanced->SetTrimEndPoint(end);
+    ASSERT_TRUE(played.PlayToEnd());
+    EXPECT_TRUE(played.Shows(int(end - 1) / 40));
+  }
+}
+
 TEST(Player, PlaysWithoutSoundWithoutPicturesAndWithoutDevice) {
   setenv("SDL_AUDIODRIVER", "none", 1);
   CCountingSource silent, sound, unseen;
