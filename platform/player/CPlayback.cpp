@@ -436,7 +436,7 @@ void CPlayback::PlaySound() {
     const bool done = finish_ && soundAt_ >= ToSample(*finish_);
     const bool lacks = !done && soundGoesOn_ && sound_.GetEnd() < soundAt_ + chunk;
     // A film that is too much for this machine goes on when its pictures have caught up.
-    const int patience = clock_.IsRunning() ? 150 : 0;
+    const int patience = clock_.IsRunning() ? 220 : 0;
     const bool behind = GetDelay() > patience;
     if (left > 0 && clock_.IsRunning()) clock_.Hear(ToMs(soundAt_ - left) - CSoundOutput::latencyMs);
     if (behind || (lacks && left == 0))
