@@ -435,7 +435,8 @@ void CPlayback::PlaySound() {
     const int64_t left = output_->GetLeft();
     const bool done = finish_ && soundAt_ >= ToSample(*finish_);
     const bool lacks = !done && soundGoesOn_ && sound_.GetEnd() < soundAt_ + chunk;
-    // A film that is too much for this machine goes on when its pictures have caught up.
+    // A film that is too much for this machine goes on when its pictures have caught up. With the time that
+    // drawing takes, they stay within 0.3 s of the position.
     const int patience = clock_.IsRunning() ? 220 : 0;
     const bool behind = GetDelay() > patience;
     if (left > 0 && clock_.IsRunning()) clock_.Hear(ToMs(soundAt_ - left) - CSoundOutput::latencyMs);

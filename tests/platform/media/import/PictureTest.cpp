@@ -54,7 +54,6 @@ TEST(FFImporter, ShowsPicturesUprightAndInTheirColours) {
   }
 }
 
-// A phone that is turned during a call, a broadcast that goes from one programme to the next.
 // Processors share a tall picture, and each begins the pattern of rounding anew.
 TEST(FFImporter, FineAndTallPicturesHaveNoSeams) {
   const Owned<IAVSource> source = OpenSource(
@@ -73,6 +72,7 @@ TEST(FFImporter, FineAndTallPicturesHaveNoSeams) {
   }
 }
 
+// A phone that is turned during a call, a broadcast that goes from one programme to the next.
 TEST(FFImporter, FitsPicturesOfAnotherShapeBetweenBars) {
   const auto part = [](const std::string& size, const std::string& shape) {
     return MakeClip(size + "-" + shape + ".m2v",
