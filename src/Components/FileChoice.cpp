@@ -2,6 +2,7 @@
 
 #include <QCoreApplication>
 #include <QFileDialog>
+#include <QRegularExpression>
 
 #include "QtBased/AppConfigure/AppConfigKeys.h"
 #include "QtBased/AppConfigure/CAppFixedInfo.h"
@@ -19,13 +20,21 @@ QString ChooseFile(QWidget* over, const QString& filter, const char* folderKey,
                    const QVariant& firstFolder = {}) {
   const QString file =
       QFileDialog::getOpenFileName(over, QCoreApplication::translate("FileChoice", "Open", "打开"),
-                                   FolderOrHome(Setting(folderKey, firstFolder)), filter);
+                                   FolderOrHome(Setting(folderKey, firstFolder)), InBothCases(filter));
   if (!file.isEmpty())
     CAppVariableInfo::GetInstance()->SetInfoValue(folderKey, QFileInfo(file).absolutePath());
   return file;
 }
 
 }  // namespace
+
+QString InBothCases(QString filter) {
+  static const QRegularExpression ending("\\*\\.\\w+");
+  for (auto at = ending.match(filter); at.hasMatch();
+       at = ending.match(filter, at.capturedEnd() + at.capturedLength()))
+    filter.insert(at.capturedEnd(), " " + at.captured().toUpper());
+  return filter;
+}
 
 QString ChooseVideoFile(QWidget* over) {
   return ChooseFile(over, CAppFixedInfo::GetInstance()->GetInfoValue(FIXED_INFO_IMPORTFILEFILTER).toString(),

@@ -8,6 +8,7 @@
 #include <QTimer>
 #include <utility>
 
+#include "Components/FileChoice.h"
 #include "EditorWidgets/VRZVideoEditorDlg.h"
 #include "Preview/VRZMainPlayer.h"
 #include "QtBased/AppConfigure/AppConfigKeys.h"
@@ -171,7 +172,7 @@ QStringList VRZSourcePageWidget::ChooseFiles(QWidget* parent) {
   const QStringList files = QFileDialog::getOpenFileNames(
       parent, tr("Open", "打开"),
       FolderOrHome(settings->GetInfoValue(VARIABLE_INFO_IMPORTFILE_PATH).toString()),
-      CAppFixedInfo::GetInstance()->GetInfoValue(FIXED_INFO_IMPORTFILEFILTER).toString());
+      InBothCases(CAppFixedInfo::GetInstance()->GetInfoValue(FIXED_INFO_IMPORTFILEFILTER).toString()));
   if (!files.isEmpty())
     settings->SetInfoValue(VARIABLE_INFO_IMPORTFILE_PATH, QFileInfo(files.front()).absolutePath());
   return files;

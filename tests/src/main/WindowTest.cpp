@@ -21,6 +21,7 @@
 #include <QTextEdit>
 #include <csignal>
 
+#include "Components/FileChoice.h"
 #include "EditorWidgets/VRZVideoEditorDlg.h"
 #include "Preview/VRZFramePlayer.h"
 #include "Preview/VRZMainPlayer.h"
@@ -441,6 +442,26 @@ TEST_F(Window, AsksForFilmsAtHomeWhenTheLastFolderIsGone) {
                               EXPECT_EQ(files->findChild<QLineEdit*>("fileNameEdit")->text(), "");
                               files->reject();
                             });
+}
+
+// GTK's file dialog, which can't be had here, compares them letter by letter.
+TEST_F(Window, EveryFileDialogKnowsEndingsInSmallAndCapitalLetters) {
+  const struct {
+    std::function<void()> open;
+    const char* ending;
+  } dialogs[] = {
+      {[&] { Person::Clicks(panel, "btnAddTitle"); }, " *.mov *.MOV "},
+      {[&] { ChooseVideoFile(&window); }, " *.m2ts *.M2TS "},
+      {[&] { ChoosePictureFile(&window); }, " *.heic *.HEIC "},
+      {[&] { ChooseMusicFile(&window); }, " *.flac *.FLAC "},
+      {[&] { ChooseWatermarkFile(&window); }, " *.png *.PNG "},
+  };
+  for (const auto& dialog : dialogs)
+    Person::Uses<QFileDialog>(dialog.open, [&](QFileDialog* files) {
+      EXPECT_THAT(files->nameFilters()[0].replace('(', ' ').toStdString(), testing::HasSubstr(dialog.ending));
+      EXPECT_EQ(files->nameFilters()[1], "All files (*)");
+      files->reject();
+    });
 }
 
 TEST_F(Window, ANewTitleAsksForItsFilmsAndGetsThoseThatFollow) {
