@@ -18,6 +18,7 @@
 #include <cerrno>
 #include <mutex>
 
+#include "KavroBased/CTmpFile.h"
 #include "KavroBased/Paths.h"
 #include "KavroBased/service/Guard.h"
 
@@ -120,6 +121,27 @@ quint64 getPathDiskFreeSpace(const char* path) {
     struct statvfs status;
     if (statvfs(path, &status) != 0) Throw(e_General, "Can not Detect Disk FreeRoom");
     return quint64(status.f_bavail) * status.f_frsize;
+  });
+}
+
+quint64 getLargestFileSize(const char* path) {
+  return Guard(quint64(0), [&] {
+    KavroBased::CTmpFile name(NotNull(path), ".tmp");
+    name.SetOwned(true);
+    QFile file(QString::fromStdString(name.GetFilePathName()));
+    const auto write = [&](QIODevice::OpenMode mode) {
+      if (!file.open(mode | QIODevice::Unbuffered) || file.write("x") != 1)
+        Throw(e_FileOperation,
+              "Can't change a file in " + std::string(path) + ": " + file.errorString().toStdString());
+    };
+    write(QIODevice::WriteOnly);
+    file.close();
+    write(QIODevice::ReadWrite);
+    // No place beyond the largest size can be gone to, and going there writes nothing.
+    off_t largest = 0;
+    for (off_t part = off_t(1) << 62; part > 0; part /= 2)
+      if (lseek(file.handle(), largest + part, SEEK_SET) >= 0) largest += part;
+    return quint64(largest);
   });
 }
 

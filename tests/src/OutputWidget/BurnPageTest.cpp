@@ -1,4 +1,7 @@
 #include <gmock/gmock.h>
+#include <sys/stat.h>
+#include <sys/syscall.h>
+#include <unistd.h>
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -12,8 +15,11 @@
 #include <QTemporaryDir>
 #include <QToolButton>
 #include <QWheelEvent>
+#include <cerrno>
+#include <limits>
 
 #include "FakeBurners.h"
+#include "OrdinaryRights.h"
 #include "OutputWidget/VRZOutputSettingPageWidget.h"
 #include "ProjectMgr/CRZOutputMgr.h"
 #include "QtBased/DevUtils/Paths.h"
@@ -24,6 +30,19 @@
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::StartsWith;
+
+namespace {
+
+off_t largestFile = std::numeric_limits<off_t>::max();
+
+}  // namespace
+
+// As on a disk whose files have a limit.
+extern "C" off_t lseek(int file, off_t to, int from) noexcept {
+  if (from != SEEK_SET || to <= largestFile) return ::syscall(SYS_lseek, file, to, from);
+  errno = EINVAL;
+  return -1;
+}
 
 namespace {
 
@@ -121,6 +140,26 @@ TEST_F(BurnPage, BeginsOnlyWhereThereIsRoom) {
 
   output.SetOutputPath(folder.filePath("gone"));
   EXPECT_THAT(Hears(), ElementsAre("Output Path provided does not exist."));
+}
+
+TEST_F(BurnPage, AsksBeforeAnImageThatIsTooLargeForOneFile) {
+  const auto limited = qScopeGuard([before = largestFile] { largestFile = before; });
+  largestFile = 2'000'000;
+  bytes = 2'000'001;
+  EXPECT_THAT(Hears(), ElementsAre()) << "the folder has many files";
+  Control<QCheckBox>("cbxISO")->setChecked(true);
+  EXPECT_THAT(Hears({Yes}), ElementsAre(HasSubstr("can't be larger than 2.00 MB")));
+  bytes = 2'000'000;
+  EXPECT_THAT(Hears(), ElementsAre());
+}
+
+TEST_F(BurnPage, RefusesAFolderWhoseFilesCannotBeChanged) {
+  const OrdinaryRights asAUser;
+  const mode_t before = ::umask(0222);  // whoever makes a file there may write it once
+  EXPECT_THAT(Hears(), ElementsAre(HasSubstr("choose a folder on this computer")));
+  ::umask(before);
+  EXPECT_THAT(Hears(), ElementsAre());
+  EXPECT_TRUE(QDir(folder.path()).isEmpty(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot));
 }
 
 TEST_F(BurnPage, TakesTheDriveWhoseDiscWasChecked) {
