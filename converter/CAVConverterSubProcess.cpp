@@ -66,7 +66,7 @@ void CAVConverterSubProcess::Execute() {
   appendsTimecode_ = video && IsProResCodec(video->GetCodec());
   if (appendsTimecode_) encodingThread_ = false;
   const Way way = ChooseWay(custom);
-  // These two set the final state themselves, and the reason of their failure is in the log alone.
+  // These two set the final state themselves.
   const bool byComponent = way == Way::Disc || way == Way::AccurateTrim;
   const bool done = Guard(false, [&] {
     if (!task_.profile->GetFormatParam()) Throw(e_General, "Bad profile format");
@@ -120,13 +120,17 @@ void CAVConverterSubProcess::ReportFailure() {
   const IKavroException* failure = GetKavroException();
   int line = 0;
   const std::string file = failure->GetExceptionSource(&line);
-  std::string text = "Kavro Exception Code: " + KavroBased::IntToStr(failure->GetExceptionCode()) +
-                     "\nMsg: " + failure->GetExceptionMsg() + "\nFile: " + file +
-                     "\nLine: " + KavroBased::IntToStr(line);
+  const std::string text = "Kavro Exception Code: " + KavroBased::IntToStr(failure->GetExceptionCode()) +
+                           "\nMsg: " + failure->GetExceptionMsg() + "\nFile: " + file +
+                           "\nLine: " + KavroBased::IntToStr(line);
+  TellReason(text);
+  SetState(tsFailed);
+}
+
+void CAVConverterSubProcess::TellReason(std::string text) {
   constexpr size_t longest = 999;
   if (text.size() > longest) text.resize(longest);
   task_.info->errorText = KavroBased::CSharedString(text.c_str()).m_offset;
-  SetState(tsFailed);
 }
 
 }  // namespace AVBased

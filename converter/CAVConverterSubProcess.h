@@ -59,6 +59,7 @@ class CAVConverterSubProcess {
   TaskState Request() const { return progress_.Request(); }
   void SetState(TaskState state);
   void ReportFailure();
+  void TellReason(std::string text);
 
   IAVManager* const manager_;
   const bool useAllCores_, statistics_;

@@ -40,7 +40,10 @@ void CAVConverterSubProcess::DoDiscCreator() {
     task->subStage = status.subStage;
     task->error = status.error;
     task->percent = status.percent;
-    if (status.state == tsFailed) Throw(e_General, "Disc creator task failed");
+    if (status.state == tsFailed) {
+      TellReason(GetKavroException()->GetExceptionMsg());  // which came with the status
+      Throw(e_General, "Disc creator task failed");
+    }
     if (status.state == tsFinished) {
       task->percent = 100;
       SetState(tsFinished);

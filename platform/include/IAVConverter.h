@@ -73,6 +73,8 @@ struct IAVConverter {
   // A snapshot that stays readable until RemoveAllTasks; null for an unknown index.
   // Its state is tsRunning until the worker has ended.
   virtual const ConvertTaskInfo* GetTaskInfo(int task) = 0;
+  // Why a disc failed, "" when its worker couldn't say it. Valid until RemoveAllTasks.
+  virtual const char* GetReason(int task) = 0;
   virtual int IsRunning() = 0;
   // False: a disc is being erased or written, or the task has ended. Where the erasing had only just begun it
   // is true, and the task runs to its own end all the same.

@@ -36,6 +36,12 @@ class CAVConverter final : public IAVConverter {
     return tasks_[static_cast<size_t>(task)]->Update();
   }
 
+  const char* GetReason(int task) override {
+    return task < 0 || task >= static_cast<int>(tasks_.size())
+               ? ""
+               : tasks_[static_cast<size_t>(task)]->GetReason();
+  }
+
   int IsRunning() override {
     LookAfterTasks();
     return started_ && std::any_of(tasks_.begin(), tasks_.end(),

@@ -169,11 +169,16 @@ void CConvertTask::Conclude() {
   const int state = told_.state;
   if (aborted_ || state == tsCancelled) return End(tsCancelled);
   if (state == tsFinished) return End(tsFinished);
-  const char* reason = shared_->ReadText(told_.errorText);
+  const std::string reason = GetReason();
   const std::string text = "ended with exit code " + IntToStr(worker_.GetExitCode()) + " in stage " +
-                           IntToStr(told_.stage) + (reason ? std::string(": ") + reason : "");
+                           IntToStr(told_.stage) + (reason.empty() ? "" : ": " + reason);
   GetKavroLogger()->Log(0, "convertworker", text.c_str(), 0, 0);
   End(tsFailed);
+}
+
+const char* CConvertTask::GetReason() const {
+  const char* text = shared_->ReadText(told_.errorText);
+  return text ? text : "";
 }
 
 void CConvertTask::End(TaskState state) {

@@ -24,6 +24,7 @@ class CConvertTask {
   void Launch(int cores);  // a failure is the task's end, with a reason
   void SetCores(int cores);
   const ConvertTaskInfo* Update();
+  const char* GetReason() const;
   bool Abort();  // false: a disc is being erased or written, or the task has ended
 
   bool IsWaiting() const { return phase_ == Phase::Waiting; }

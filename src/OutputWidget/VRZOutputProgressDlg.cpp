@@ -219,7 +219,11 @@ void VRZOutputProgressDlg::OutputFinished(RZOutputFinishReason reason, int error
                  settings->GetInfoValue(VARIABLE_INFO_URL_COLOR).toString(), path.toHtmlEscaped());
     box.setIcon(QMessageBox::Critical);
     box.setControlElements(VRichMessageBox::e_RichText);
-    box.SetRichText(formatOuputErrorMsg(error) + "<br>" +
+    QString what = formatOuputErrorMsg(error);
+    // The user can help that: with another place, or with the folder alone.
+    const QString reason = error == AVBased::deIso ? QString::fromUtf8(m_converter->GetReason(0)) : "";
+    if (!reason.isEmpty()) what += ": " + reason.toHtmlEscaped();
+    box.SetRichText(what + "<br>" +
                     tr("Output task failed,please send the following log file to us<br><br> %1",
                        "输出任务失败，请将以下日志文件发送给我们<br><br> %1")
                         .arg(log));

@@ -91,6 +91,13 @@ void CDiscJob::Doing(DiscError what, F work) {
   }
 }
 
+template <class F>
+bool CDiscJob::Attempt(DiscError what, F work) {
+  const bool done = Guard(false, [&] { return Doing(what, work), true; });
+  if (!done && !failure_) failure_.emplace(GetKavroException());
+  return done;
+}
+
 void CDiscJob::Begin(DiscStage stage, DiscSubStage subStage) {
   std::lock_guard lock(mutex_);
   status_.stage = stage;
@@ -144,20 +151,21 @@ void CDiscJob::Build() {
     pages_->Start();
     MakeTitles(disc);
     MakeMainMenus(disc);
-    if (project_.settings.KeepsImage()) Doing(deIso, [&] { MakeImage(work); });
+    bool image = project_.settings.KeepsImage();
+    const DiscStage last = image ? dsImage : dsStructure;
+    if (image) image = MakeImage(work);
 
     helpers_.ThrowIfCancelled();
-    // A disc that fails costs nobody the folder or the image that is complete.
-    const bool burned =
-        !project_.settings.Burns() || Guard(false, [&] { return BurnDisc(disc, work.GetImage()), true; });
-    const CBaseException failure(GetKavroException());
+    if (project_.settings.Burns() && !failure_) Attempt(deBurn, [&] { BurnDisc(disc, work.GetImage()); });
     // On a slow disk this takes as long as the stage before, which left half of its percentage.
-    const bool folder = project_.settings.KeepsFolder(), image = project_.settings.KeepsImage();
-    const DiscStage last = image ? dsImage : dsStructure;
+    const bool folder = project_.settings.KeepsFolder();
     const double kept = static_cast<double>(SizeOf(disc)) * std::max(1, folder + image);
     const double share = stages_[last].total / 2 / kept;
-    delivered_ = work.Deliver(folder, image, [&](double bytes) { Advance(last, bytes * share); });
-    if (!burned) throw failure;
+    const auto flushed = [&](double bytes) { Advance(last, bytes * share); };
+    if (image) image = Attempt(deIso, [&] { work.FlushImage(flushed); });
+    if (!image) KavroBased::delete_dir(work.GetImage().c_str());  // on a full disk the folder needs the room
+    delivered_ = work.Deliver(folder, image, flushed);
+    if (failure_) throw *failure_;
   });
 }
 
@@ -315,12 +323,15 @@ void CDiscJob::CheckMenus(const std::string& disc) const {
   }
 }
 
-void CDiscJob::MakeImage(const CWorkFolder& work) {
+bool CDiscJob::MakeImage(const CWorkFolder& work) {
   const std::string disc = work.GetDisc(), image = work.GetImage();
   stages_[dsImage].total = 2 * static_cast<double>(SizeOf(disc));  // half of it waits for the disk
   Begin(dsImage, dssIso);
-  CHelper writer(helpers_, "genisoimage", IsoArguments(project_.settings.label, disc, {"-o", image}),
-                 folder_);
+  std::optional<CHelper> writer;
+  const bool started = Attempt(deIso, [&] {
+    writer.emplace(helpers_, "genisoimage", IsoArguments(project_.settings.label, disc, {"-o", image}),
+                   folder_);
+  });
   double written = 0;
   const auto watch = [&] {
     std::error_code notYet;
@@ -329,8 +340,10 @@ void CDiscJob::MakeImage(const CWorkFolder& work) {
     Advance(dsImage, now - std::exchange(written, now));
   };
   if (project_.settings.KeepsFolder()) work.FlushDisc([&](double) { watch(); });
-  while (!writer.Child().Wait(200)) watch();
-  writer.Finish();
+  return started && Attempt(deIso, [&] {
+           while (!writer->Child().Wait(200)) watch();
+           writer->Finish();
+         });
 }
 
 void CDiscJob::BurnDisc(const std::string& disc, const std::string& image) {

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <mutex>
+#include <optional>
 #include <vector>
 
 #include "KavroBased/CKavroBasedThread.h"
@@ -16,7 +17,7 @@
 #include "platform/Owned.h"
 
 // Makes one disc of one project, on a thread of its own. Resume starts it; then it can only be watched and
-// cancelled. Whatever happens, it ends with all that was asked for in place, or with nothing left behind.
+// cancelled. Whatever happens, it leaves behind only what was asked for and is complete.
 class CDiscJob final : public KavroBased::CKavroBasedThread {
  public:
   // projectFile: what the menus need meanwhile is kept beside it. What a killed job left there and in the
@@ -42,13 +43,17 @@ class CDiscJob final : public KavroBased::CKavroBasedThread {
   void MakeTitle(size_t title, const std::string& disc);
   void MakeMainMenus(const std::string& disc);
   void CheckMenus(const std::string& disc) const;
-  void MakeImage(const CWorkFolder& work);
+  bool MakeImage(const CWorkFolder& work);
   void BurnDisc(const std::string& disc, const std::string& image);
   std::vector<std::string> AuthorArguments(const std::string& control, const std::string& disc) const;
 
   // Runs a piece of the work. What it throws is this kind of failure, unless a piece inside it was first.
   template <class F>
   void Doing(AVBased::DiscError what, F work);
+  // The same for an image or a disc, whose failure costs nobody the folder or the image that is complete: the
+  // work goes on, with false.
+  template <class F>
+  bool Attempt(AVBased::DiscError what, F work);
   void Begin(AVBased::DiscStage stage, AVBased::DiscSubStage subStage = AVBased::dssNone);
   void Advance(AVBased::DiscStage stage, double amount);  // also of a stage that has yet to come
 
@@ -62,8 +67,9 @@ class CDiscJob final : public KavroBased::CKavroBasedThread {
   unsigned cores_ = 1;
   CHelpers helpers_;
   CMemoryBudget memory_;
-  std::unique_ptr<CMenuPages> pages_;   // those of each title, then the main ones
-  std::vector<std::string> delivered_;  // what it made
+  std::unique_ptr<CMenuPages> pages_;      // those of each title, then the main ones
+  std::optional<CBaseException> failure_;  // the first that Attempt met
+  std::vector<std::string> delivered_;     // what it made
 
   struct Share {
     double done = 0, total = 1;

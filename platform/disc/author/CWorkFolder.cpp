@@ -121,10 +121,10 @@ void CWorkFolder::RemoveLeftovers(const std::string& output) {
 CWorkFolder::~CWorkFolder() { Remove(path_, lock_); }
 
 void CWorkFolder::FlushDisc(const GoOn& goOn) const { FlushTree(GetDisc(), goOn); }
+void CWorkFolder::FlushImage(const GoOn& goOn) const { Flush(GetImage(), goOn); }
 
 std::vector<std::string> CWorkFolder::Deliver(bool folder, bool image, const GoOn& goOn) {
   if (folder) FlushDisc(goOn);
-  if (image) Flush(GetImage(), goOn);
   for (int number = 1;; ++number) {
     const std::string target = output_ + "/" + Numbered(name_, number);
     if (folder && !Move(GetDisc(), target)) continue;

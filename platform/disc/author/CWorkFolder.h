@@ -23,9 +23,11 @@ class CWorkFolder {
   using GoOn = std::function<void(double bytes)>;
 
   void FlushDisc(const GoOn& goOn) const;  // ahead of Deliver, while there is something else to wait for
+  void FlushImage(const GoOn& goOn) const;
 
-  // Flushes what is kept to the disk and moves it to <output>/<name>/VIDEO_TS and <output>/<name>.iso. A name
-  // that is taken gets a number: nothing is ever replaced. Returns where they are now.
+  // Flushes a folder that is kept to the disk, and moves what is kept to <output>/<name>/VIDEO_TS and
+  // <output>/<name>.iso. A name that is taken gets a number: nothing is ever replaced. Returns where they are
+  // now.
   std::vector<std::string> Deliver(bool folder, bool image, const GoOn& goOn);
 
  private:

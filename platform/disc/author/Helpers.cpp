@@ -1,6 +1,7 @@
 #include "disc/author/Helpers.h"
 
 #include <algorithm>
+#include <cstring>
 #include <fstream>
 
 #include "KavroBased/CTmpFile.h"
@@ -60,7 +61,7 @@ void CHelper::Finish() {
   if (child_.GetExitCode() != 0) Throw(e_ProcessState, program_ + " failed: " + Told());
 }
 
-// Its errors, or else its last line.
+// Its errors, or else its last line, or else what killed it.
 std::string CHelper::Told() const {
   std::ifstream log(log_);
   std::string errors, last;
@@ -73,6 +74,7 @@ std::string CHelper::Told() const {
   }
   // dvdauthor doesn't know why it can't write.
   if (errors.ends_with("writing data")) errors += ". Is the disk full?";
+  if (last.empty() && child_.WasKilled()) last = ::strsignal(child_.GetExitCode() - 128);
   return errors.empty() ? last : errors;
 }
 

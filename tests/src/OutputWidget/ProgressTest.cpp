@@ -23,6 +23,7 @@ struct FakeConverter final : IAVConverter {
   int AddTask(const char*, const char*, IProfile*, int, int) override { return tasks++; }
   bool Start() override { return starts; }
   const ConvertTaskInfo* GetTaskInfo(int index) override { return index < tasks ? &task : nullptr; }
+  const char* GetReason(int) override { return "a <b"; }
   int IsRunning() override { return tasks > 0; }
   bool Abort(int) override {
     const bool can = task.state == tsRunning && task.subStage < dssErasing;
@@ -203,6 +204,19 @@ TEST_F(ProgressDialog, TellsWhatFailedAndStaysUntilItIsClosed) {
   EXPECT_THAT(user.said[0].toStdString(), HasSubstr("Create DVD structure error\nOutput task failed"));
   EXPECT_THAT(user.said[0].toStdString(), HasSubstr(".log"));
   EXPECT_EQ(finished.count(), 0);
+}
+
+TEST_F(ProgressDialog, TellsWhyThereIsNoImage) {
+  User user({User::Buttons::Ok});
+  Make({
+      [&] {
+        Stage(dsImage, dssIso, 50);
+        converter.task.state = tsFailed;
+        converter.task.error = deIso;
+      },
+      [&] { dialog.reject(); },
+  });
+  EXPECT_THAT(user.said.join("").toStdString(), HasSubstr("Create ISO error: a <b\nOutput task failed"));
 }
 
 TEST_F(ProgressDialog, HasRoomForExactlyItsStages) {

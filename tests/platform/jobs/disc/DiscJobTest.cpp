@@ -1,5 +1,8 @@
+#include <gmock/gmock.h>
+
 #include <algorithm>
 #include <csignal>
+#include <cstring>
 #include <filesystem>
 #include <fstream>
 
@@ -97,4 +100,26 @@ TEST_F(DiscJob, LeavesADiscOrNothing) {
   Begin("My $(film)");
   EXPECT_EQ(End().state, tsFinished) << std::ifstream(Path("log")).rdbuf();
   EXPECT_EQ(left(), (std::vector<std::string>{"My $(film)", "My $(film).iso"}));
+}
+
+TEST_F(DiscJob, KeepsTheFolderWhenItsImageFails) {
+  AddTitle(Timeline(Film(100, 1)));
+  fs::create_directory(Path("tools"));
+  const std::string before = std::getenv("PATH");
+  ::setenv("PATH", (Path("tools") + ":" + before).c_str(), 1);
+  const struct {
+    const char *end, *reason;
+  } cases[] = {{"echo 'No room' >&2; exit 1", "No room"}, {"kill -XFSZ $$", ::strsignal(SIGXFSZ)}};
+  for (const auto& c : cases) {
+    std::ofstream(Path("tools/genisoimage")) << "#!/bin/sh\n" << c.end << '\n';
+    fs::permissions(Path("tools/genisoimage"), fs::perms::owner_all);
+    Begin("Film");
+    while (converter_->IsRunning()) KavroBased::KavroBased_Sleep(20);
+    EXPECT_THAT(converter_->GetReason(0), testing::HasSubstr(c.reason));
+    EXPECT_EQ(End().error, deIso);
+    EXPECT_TRUE(fs::exists(Output() + "/Film/VIDEO_TS/VTS_01_1.VOB"));
+    EXPECT_EQ(std::distance(fs::directory_iterator(Output()), {}), 1);
+    fs::remove_all(Output());
+  }
+  ::setenv("PATH", before.c_str(), 1);
 }
