@@ -168,10 +168,10 @@ bool VRZOutputSettingPageWidget::checkOutputFileSize() {
   const quint64 largest = getLargestFileSize(m_output->GetOutputPath().toUtf8());
   if (largest == 0) {
     ExecWarningMessageBox(
-        this, tr("A disc can't be made in this folder: files there can't be changed once they are written. "
-                 "Some network shares are like that.\n"
+        this, tr("A disc can't be made in this folder. Like some network shares, it lets no file be changed "
+                 "once it is written.\n"
                  "Please choose a folder on this computer, and copy the disc from there.",
-                 "无法在此文件夹中制作光盘：其中的文件写入后无法再修改，某些网络共享就是如此。\n"
+                 "无法在此文件夹中制作光盘。与某些网络共享一样，其中的文件写入后无法再修改。\n"
                  "请选择本机上的文件夹，完成后再把光盘文件复制过去。"));
     return false;
   }
