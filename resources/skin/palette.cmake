@@ -22,6 +22,7 @@ set(ink            "#06231E")  # text and icons on the accent
 set(selection      "#1E3F3B")  # ground of what is chosen
 set(track          "#292E35")  # empty room on the disc
 set(fill           "#2C6F67")  # used room on the disc
+string(REPLACE "#" "#00" unseen ${fill})  # as "transparent", but not black for those who leave out how clear it is
 set(played         "#8E98A6")  # part of a clip that has been played
 set(warning        "#F2B84B")  # warnings, chapter marks
 set(error          "#F0716A")  # errors, the disc's limit

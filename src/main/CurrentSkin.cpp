@@ -18,7 +18,9 @@ QString GetSkinPath() {
 }
 
 void updateSkin() {
-  if (const QString css = ReadSkin(GetSkinPath(), qApp->devicePixelRatio()); !css.isEmpty())
+  if (const QString css = ReadSkin(GetSkinPath(), qApp->devicePixelRatio()); !css.isEmpty()) {
     qApp->setStyleSheet(css);
+    QApplication::setPalette(ReadPalette(css));
+  }
   qApp->setWindowIcon(QIcon(GetSkinPath() + "/pictures/logo.svg"));
 }

@@ -50,6 +50,13 @@ class CApplication final : public QApplication {
   bool notify(QObject* receiver, QEvent* event) override {
     return Guard(false, [&] { return QApplication::notify(receiver, event); });
   }
+
+ private:
+  // A desktop that changes its colours gives them to running programs, too.
+  bool event(QEvent* event) override {
+    if (event->type() == QEvent::ApplicationPaletteChange) setPalette(ReadPalette(styleSheet()));
+    return QApplication::event(event);
+  }
 };
 
 }  // namespace

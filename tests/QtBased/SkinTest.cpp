@@ -5,6 +5,7 @@
 #include <QComboBox>
 #include <QFile>
 #include <QLineEdit>
+#include <QListView>
 #include <QRegularExpression>
 #include <QScopeGuard>
 #include <QSpinBox>
@@ -53,6 +54,28 @@ TEST(Skin, MarksTheChosenRowOfAListAsChosenNotAsTypedText) {
   const QPoint inRow = list->viewport()->mapTo(list->window(), QPoint(row.left() + 4, row.center().y()));
   EXPECT_EQ(list->window()->grab().toImage().pixelColor(inRow).name().toStdString(), "#1e3f3b");
   box.hidePopup();
+}
+
+TEST(Skin, ColoursWhatADesktopDrawsInItsOwnDialogs) {
+  const auto bare = qScopeGuard([] { qApp->setStyleSheet({}); });
+  const QString css = ReadSkin(kSkin, 1);
+  const QPalette palette = ReadPalette(css);
+  using Role = QPalette::ColorRole;
+  for (const auto& [text, ground] :
+       std::initializer_list<std::pair<Role, Role>>{{Role::WindowText, Role::Window},
+                                                    {Role::Text, Role::Base},
+                                                    {Role::Text, Role::AlternateBase},
+                                                    {Role::ButtonText, Role::Button},
+                                                    {Role::HighlightedText, Role::Highlight},
+                                                    {Role::ToolTipText, Role::ToolTipBase}})
+    EXPECT_GT(palette.color(text).lightness(), palette.color(ground).lightness() + 100) << text;
+  EXPECT_LT(palette.color(QPalette::Disabled, Role::Text).lightness(), palette.color(Role::Text).lightness());
+  // KDE draws the folders in a list in the colour of its selection, however clear that is.
+  qApp->setStyleSheet(css);
+  QListView places;
+  places.ensurePolished();
+  EXPECT_EQ(places.palette().highlight().color().alpha(), 0);
+  EXPECT_GT(places.palette().highlight().color().lightness(), palette.base().color().lightness() + 30);
 }
 
 TEST(Skin, MakesAllFieldsOfARowEquallyHigh) {
