@@ -16,6 +16,7 @@
 #include <QStandardPaths>
 #include <QUrl>
 #include <cerrno>
+#include <limits>
 #include <mutex>
 
 #include "KavroBased/CTmpFile.h"
@@ -129,14 +130,14 @@ quint64 getLargestFileSize(const char* path) {
     KavroBased::CTmpFile name(NotNull(path), ".tmp");
     name.SetOwned(true);
     QFile file(QString::fromStdString(name.GetFilePathName()));
-    const auto write = [&](QIODevice::OpenMode mode) {
-      if (!file.open(mode | QIODevice::Unbuffered) || file.write("x") != 1)
-        Throw(e_FileOperation,
-              "Can't change a file in " + std::string(path) + ": " + file.errorString().toStdString());
+    const auto writes = [&](QIODevice::OpenMode mode) {
+      return file.open(mode | QIODevice::Unbuffered) && file.write("x") == 1;
     };
-    write(QIODevice::WriteOnly);
+    if (!writes(QIODevice::WriteOnly)) return std::numeric_limits<quint64>::max();
     file.close();
-    write(QIODevice::ReadWrite);
+    if (!writes(QIODevice::ReadWrite))
+      Throw(e_FileOperation,
+            "Can't change a file in " + std::string(path) + ": " + file.errorString().toStdString());
     // No place beyond the largest size can be gone to, and going there writes nothing.
     off_t largest = 0;
     for (off_t part = off_t(1) << 62; part > 0; part /= 2)

@@ -29,8 +29,8 @@ std::string GetAppTmpDirPath();
 // False, or 0, says why in the last exception.
 bool is_dir_can_write(const char* path);
 quint64 getPathDiskFreeSpace(const char* path);  // bytes that the user may still write
-// How large a file can get in the folder, tried with one that is gone again. 0 also where none can be changed
-// once it is closed, as on some network shares.
+// How large a file can get in the folder, tried with one that is gone again. 0: none can be changed there
+// once it is closed, as on some network shares. Where none can be made at all, no limit is known.
 quint64 getLargestFileSize(const char* path);
 
 // Shows the folder in the desktop's file manager, with the file selected when it names one. Nothing happens

@@ -221,8 +221,8 @@ void VRZOutputProgressDlg::OutputFinished(RZOutputFinishReason reason, int error
     box.setControlElements(VRichMessageBox::e_RichText);
     QString what = formatOuputErrorMsg(error);
     // The user can help that: with another place, or with the folder alone.
-    const QString reason = error == AVBased::deIso ? QString::fromUtf8(m_converter->GetReason(0)) : "";
-    if (!reason.isEmpty()) what += ": " + reason.toHtmlEscaped();
+    const QString why = error == AVBased::deIso ? QString::fromUtf8(m_converter->GetReason(0)) : "";
+    if (!why.isEmpty()) what += ": " + why.toHtmlEscaped();
     box.SetRichText(what + "<br>" +
                     tr("Output task failed,please send the following log file to us<br><br> %1",
                        "输出任务失败，请将以下日志文件发送给我们<br><br> %1")

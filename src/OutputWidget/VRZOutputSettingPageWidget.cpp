@@ -142,6 +142,17 @@ bool VRZOutputSettingPageWidget::UpdateOutputInfo() {
 }
 
 bool VRZOutputSettingPageWidget::checkOutputFileSize() {
+  const quint64 largest = getLargestFileSize(m_output->GetOutputPath().toUtf8());
+  if (largest == 0) {
+    ExecWarningMessageBox(
+        this, tr("A disc can't be made in this folder. Like some network shares, it lets no file be changed "
+                 "once it is written.\n"
+                 "Please choose a folder on this computer, and copy the disc from there.",
+                 "无法在此文件夹中制作光盘。与某些网络共享一样，其中的文件写入后无法再修改。\n"
+                 "请选择本机上的文件夹，完成后再把光盘文件复制过去。"));
+    return false;
+  }
+
   updateEstimateSize();
   const qint64 size = m_estimate->GetEstimateSize();
   if (size > CRZBurnDiscInfo::largestDisc &&
@@ -154,36 +165,26 @@ bool VRZOutputSettingPageWidget::checkOutputFileSize() {
     return false;
 
   const bool makesImage = m_output->GetEnableISO() || m_output->GetDVDCreateType() == e_CreateISOAndFolder;
+  if (makesImage && static_cast<quint64>(size) > largest &&
+      !ExecWarningMessageBox(
+          this,
+          tr("The ISO image will be about %1, but a file in this folder can't be larger than %2.\n"
+             "Please make the DVD folder alone, or change output path.\nAre you sure to continue?",
+             "ISO 镜像大约为 %1，但此文件夹中的单个文件不能超过 %2。\n"
+             "请只生成 DVD 文件夹，或更改输出路径。\n确定要继续吗？")
+              .arg(FormatBytesToStr2(static_cast<quint64>(size)), FormatBytesToStr2(largest)),
+          Buttons::Yes | Buttons::No, Buttons::No))
+    return false;
+
   const qint64 need = makesImage ? 2 * size : size;
   const auto room = static_cast<qint64>(getPathDiskFreeSpace(m_output->GetOutputPath().toUtf8()));
-  if (room <= need) {
-    ExecWarningMessageBox(this,
-                          tr("The remaining space of the disk is not enough, you need %1 more freespace to "
-                             "complete the output.\nPlease clean the disk or change output path.",
-                             "磁盘剩余空间不足，还需要 %1 可用空间才能完成输出。\n请清理磁盘或更改输出路径。")
-                              .arg(FormatBytesToStr2(static_cast<quint64>(need - room))));
-    return false;
-  }
-
-  const quint64 largest = getLargestFileSize(m_output->GetOutputPath().toUtf8());
-  if (largest == 0) {
-    ExecWarningMessageBox(
-        this, tr("A disc can't be made in this folder. Like some network shares, it lets no file be changed "
-                 "once it is written.\n"
-                 "Please choose a folder on this computer, and copy the disc from there.",
-                 "无法在此文件夹中制作光盘。与某些网络共享一样，其中的文件写入后无法再修改。\n"
-                 "请选择本机上的文件夹，完成后再把光盘文件复制过去。"));
-    return false;
-  }
-  return !makesImage || static_cast<quint64>(size) <= largest ||
-         ExecWarningMessageBox(
-             this,
-             tr("The ISO image will be about %1, but a file in this folder can't be larger than %2.\n"
-                "Please make the DVD folder alone, or change output path.\nAre you sure to continue?",
-                "ISO 镜像大约为 %1，但此文件夹中的单个文件不能超过 %2。\n"
-                "请只生成 DVD 文件夹，或更改输出路径。\n确定要继续吗？")
-                 .arg(FormatBytesToStr2(static_cast<quint64>(size)), FormatBytesToStr2(largest)),
-             Buttons::Yes | Buttons::No, Buttons::No);
+  if (room > need) return true;
+  ExecWarningMessageBox(this,
+                        tr("The remaining space of the disk is not enough, you need %1 more freespace to "
+                           "complete the output.\nPlease clean the disk or change output path.",
+                           "磁盘剩余空间不足，还需要 %1 可用空间才能完成输出。\n请清理磁盘或更改输出路径。")
+                            .arg(FormatBytesToStr2(static_cast<quint64>(need - room))));
+  return false;
 }
 
 bool VRZOutputSettingPageWidget::checkBurnDiscSize(AVBased::IDevice* device) {

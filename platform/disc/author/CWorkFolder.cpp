@@ -65,8 +65,11 @@ void Flush(const std::string& path, const CWorkFolder::GoOn& goOn) {
   const int fd = KavroBased::file_open(path, 0);
   try {
     for (off_t at = 0; at < ::lseek(fd, 0, SEEK_END) && fs::is_regular_file(path); at += piece) {
-      ::sync_file_range(fd, at, piece,
-                        SYNC_FILE_RANGE_WAIT_BEFORE | SYNC_FILE_RANGE_WRITE | SYNC_FILE_RANGE_WAIT_AFTER);
+      // What it tells, fsync doesn't tell again.
+      if (::sync_file_range(
+              fd, at, piece,
+              SYNC_FILE_RANGE_WAIT_BEFORE | SYNC_FILE_RANGE_WRITE | SYNC_FILE_RANGE_WAIT_AFTER) != 0)
+        ThrowSystemError("Can't write " + path);
       goOn(static_cast<double>(std::min(piece, ::lseek(fd, 0, SEEK_END) - at)));
     }
     if (::fsync(fd) != 0) ThrowSystemError("Can't write " + path);

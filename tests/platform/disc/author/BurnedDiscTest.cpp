@@ -33,6 +33,11 @@ class BurnedDisc : public CDiscMaker {
     ASSERT_TRUE(burnners->RefreshDevice(burner_.c_str()));
   }
 
+  std::string OnDisc() const {
+    std::string content;
+    std::getline(std::ifstream(burner_ + "/disc.img"), content);
+    return content;
+  }
   bool HasFolder() const { return fs::exists(Output() + "/Summer/VIDEO_TS/VTS_01_1.VOB"); }
 
   static inline const std::string drives_ = KavroBased::CTmpFile("", ".drives").GetFilePathName();
@@ -54,13 +59,18 @@ TEST_F(BurnedDisc, ThatFailsCostsNobodyTheFolder) {
   EXPECT_TRUE(HasFolder());
 }
 
+TEST_F(BurnedDisc, IsNeverMadeFromAnImageThatFailed) {
+  Replace("genisoimage", R"(PATH="${PATH#*:}" genisoimage "$@"; exit 1)");
+  EXPECT_EQ(Build("Summer", 6).error, deIso);
+  EXPECT_TRUE(OnDisc() == "last year's film");
+  EXPECT_TRUE(HasFolder());
+}
+
 TEST_F(BurnedDisc, IsNotTheOneThatTookTheAgreedOnesPlace) {
   Start("Summer", 3);
   std::ofstream(burner_ + "/disc.img") << "wedding photos";
   const DiscStatus status = Finish();
   EXPECT_EQ(status.error, deErase);
-  std::string content;
-  std::getline(std::ifstream(burner_ + "/disc.img"), content);
-  EXPECT_EQ(content, "wedding photos");
+  EXPECT_EQ(OnDisc(), "wedding photos");
   EXPECT_FALSE(HasFolder());
 }

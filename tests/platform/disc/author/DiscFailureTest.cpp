@@ -133,17 +133,10 @@ TEST_F(FailedDisc, AButtonThatNoArrowReachesIsNoticed) {
   AddPage(setter_->GetVMG()->GetMenuDomain(), 30, {{2, 1, 1}, {2, 1, 1}});
   AddTitle(Timeline(Film(100, 1)));
   // A tool that leads all arrows to the first button.
-  fs::create_directory(Path("tools"));
-  std::ofstream(Path("tools/spumux")) << R"(#!/bin/sh
-for control; do :; done
+  Replace("spumux", R"(for control; do :; done
 sed -i -E 's/ (up|down|left|right)="[0-9]+"/ \1="1"/g' "$control"
-PATH="${PATH#*:}" exec spumux "$@"
-)";
-  fs::permissions(Path("tools/spumux"), fs::perms::owner_all);
-  const std::string before = std::getenv("PATH");
-  ::setenv("PATH", (Path("tools") + ":" + before).c_str(), 1);
+PATH="${PATH#*:}" exec spumux "$@")");
   const DiscStatus status = Build("x");
-  ::setenv("PATH", before.c_str(), 1);
   EXPECT_EQ(status.state, tsFailed);
   EXPECT_EQ(status.error, deStructure);
   EXPECT_THAT(GetKavroException()->GetExceptionMsg(), HasSubstr("can't be reached with the arrows"));

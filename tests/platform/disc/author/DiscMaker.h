@@ -7,6 +7,7 @@
 #include <QPainter>
 #include <cstdlib>
 #include <filesystem>
+#include <fstream>
 #include <string>
 #include <vector>
 
@@ -40,6 +41,7 @@ class CDiscMaker : public testing::Test {
     setter_ = project_->GetProjectSetter();
   }
   void TearDown() override {
+    ::setenv("PATH", path_.c_str(), 1);
     creator_.reset();
     KavroBased::delete_dir(folder_.c_str());
   }
@@ -55,6 +57,15 @@ class CDiscMaker : public testing::Test {
     return text;
   }
   static void Run(const std::string& command) { ASSERT_EQ(std::system(command.c_str()), 0) << command; }
+
+  // A script that is called instead of that program, until the test ends.
+  void Replace(const std::string& program, const std::string& script) {
+    const std::string file = Path("tools/" + program);
+    KavroBased::make_dir(Path("tools").c_str());
+    std::ofstream(file) << "#!/bin/sh\n" << script << '\n';
+    std::filesystem::permissions(file, std::filesystem::perms::owner_all);
+    ::setenv("PATH", (Path("tools") + ":" + path_).c_str(), 1);
+  }
 
   // A timeline that plays a file, or `ms` of a picture, some times over.
   std::string Timeline(const std::string& source, unsigned ms = AVBased::toTheEnd, double rate = 25,
@@ -158,6 +169,7 @@ class CDiscMaker : public testing::Test {
 
   static inline AVBased::IAVManager* manager_ = nullptr;
   const std::string folder_ = KavroBased::CTmpFile("", "").GetFilePathName();
+  const std::string path_ = std::getenv("PATH");
   std::string burner_;
   int files_ = 0, height_ = 576;
   Owned<AVBased::IDVDCreator> creator_;

@@ -104,15 +104,11 @@ TEST_F(DiscJob, LeavesADiscOrNothing) {
 
 TEST_F(DiscJob, KeepsTheFolderWhenItsImageFails) {
   AddTitle(Timeline(Film(100, 1)));
-  fs::create_directory(Path("tools"));
-  const std::string before = std::getenv("PATH");
-  ::setenv("PATH", (Path("tools") + ":" + before).c_str(), 1);
   const struct {
     const char *end, *reason;
   } cases[] = {{"echo 'No room' >&2; exit 1", "No room"}, {"kill -XFSZ $$", ::strsignal(SIGXFSZ)}};
   for (const auto& c : cases) {
-    std::ofstream(Path("tools/genisoimage")) << "#!/bin/sh\n" << c.end << '\n';
-    fs::permissions(Path("tools/genisoimage"), fs::perms::owner_all);
+    Replace("genisoimage", c.end);
     Begin("Film");
     while (converter_->IsRunning()) KavroBased::KavroBased_Sleep(20);
     EXPECT_THAT(converter_->GetReason(0), testing::HasSubstr(c.reason));
@@ -121,5 +117,4 @@ TEST_F(DiscJob, KeepsTheFolderWhenItsImageFails) {
     EXPECT_EQ(std::distance(fs::directory_iterator(Output()), {}), 1);
     fs::remove_all(Output());
   }
-  ::setenv("PATH", before.c_str(), 1);
 }
