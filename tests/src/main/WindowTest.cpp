@@ -27,6 +27,7 @@
 #include "Preview/VRZMainPlayer.h"
 #include "QtBased/AppConfigure/AppConfigKeys.h"
 #include "QtBased/AppConfigure/CAppVariableInfo.h"
+#include "QtBased/windows/Skin.h"
 #include "QtBased/windows/VPollingDialog.h"
 #include "SourceDataWidget/VFloatingScrollBar.h"
 #include "SourceDataWidget/VRZSourceDataItemWidget.h"
@@ -445,7 +446,7 @@ TEST_F(Window, AsksForFilmsAtHomeWhenTheLastFolderIsGone) {
 }
 
 // GTK's file dialog, which can't be had here, compares them letter by letter.
-TEST_F(Window, EveryFileDialogKnowsEndingsInSmallAndCapitalLetters) {
+TEST_F(Window, FileDialogsKnowEndingsInSmallAndCapitalLetters) {
   const struct {
     std::function<void()> open;
     const char* ending;
@@ -559,6 +560,14 @@ TEST_F(Window, ReturnPressedTwiceInTheFileDialogLeavesTheImportAlone) {
   EXPECT_TRUE(dialog->isVisible());
   QTest::keyClick(dialog->windowHandle(), Qt::Key_Escape);
   EXPECT_FALSE(dialog->isVisible());
+}
+
+TEST_F(Window, WhatTheDesktopDrawsHasTheSkinsColours) {
+  QApplication::setPalette(Qt::white);
+  updateSkin();
+  const auto bare = qScopeGuard([] { qApp->setStyleSheet({}); });
+  EXPECT_EQ(QApplication::palette().alternateBase(), ReadPalette(qApp->styleSheet()).alternateBase());
+  EXPECT_LT(QApplication::palette().alternateBase().color().lightness(), 50);
 }
 
 TEST_F(Window, PropertiesShowAllThatThereIsToKnow) {
