@@ -59,6 +59,10 @@ struct Reader : QImageReader {
     turn = FindTurn(file);
   }
   bool LiesOnItsSide() const { return turn & QImageIOHandler::TransformationRotate90; }
+  // Of a JPEG whose header can't be read, Qt tells what happened to lie in the memory.
+  QImage::Format imageFormat() const {
+    return size().isValid() ? QImageReader::imageFormat() : QImage::Format_Invalid;
+  }
 
   FirstPage first = FirstPage::picture;
   bool isInPlanes = false;  // one for each colour

@@ -54,7 +54,9 @@ class CRecordReader {
   static bool HasAlpha(const char* path) {
     QImageReader reader(path, QFileInfo(path).suffix().toLower().toLatin1());
     reader.setAutoDetectImageFormat(false);  // which would load the plug-ins of all formats
-    return QImage::toPixelFormat(reader.imageFormat()).alphaUsage() == QPixelFormat::UsesAlpha ||
+    // Without a size, no format was read either: Qt would tell what happened to lie in the memory.
+    return (reader.size().isValid() &&
+            QImage::toPixelFormat(reader.imageFormat()).alphaUsage() == QPixelFormat::UsesAlpha) ||
            reader.read().hasAlphaChannel();
   }
 

@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include <malloc.h>
 
 #include <QBuffer>
 #include <QDataStream>
@@ -176,6 +177,17 @@ TEST_F(PictureFiles, AreRefusedWhenTheyBreakOffBetweenTwoOfTheirParts) {
   EXPECT_EQ(qGray(whole.pixel(4, 12)), 200);
   EXPECT_FALSE(Read(header + part + "\xFF\xD0" + part).isNull()) << "only its end mark is missing";
   EXPECT_TRUE(Read(header + part).isNull());
+}
+
+TEST_F(PictureFiles, AreRefusedWhenTheirHeaderIsDamaged) {
+  QImage photo(8, 8, QImage::Format_Grayscale8);
+  photo.fill(200);
+  QBuffer buffer;
+  ASSERT_TRUE(buffer.open(QIODevice::WriteOnly) && photo.save(&buffer, "jpg"));
+  QByteArray damaged = buffer.data();
+  damaged[damaged.indexOf("\xFF\xC0") + 1] = 0;
+  mallopt(M_PERTURB, 0xAA);  // new memory is full of its opposite, which is no format of a picture
+  EXPECT_TRUE(Read(damaged).isNull());
 }
 
 TEST(EndOfPicture, StandsBehindItsOwnData) {

@@ -1,6 +1,7 @@
 #include "pattern/CPatternStore.h"
 
 #include <gmock/gmock.h>
+#include <malloc.h>
 
 #include <QDir>
 #include <QFile>
@@ -145,6 +146,7 @@ TEST_F(PatternStore, RefusesWhatNoMenuCanUseAndKeepsTheOthers) {
       {"<SwitchBtn function=\"7\" hover=\"h.png\" bg=\"b.png\"", "<SwitchBtn function=\"7\" hover=\"h.png\"",
        "bg"},
       {"mask=\"m.png\"", "mask=\"b.png\"", "alpha"},
+      {"mask=\"m.png\"", "mask=\"empty.jpg\"", "alpha"},
       {"start=\"5\" end=\"25\"", "start=\"25\" end=\"25\"", "ends before"},
       {"how=\"3\"", "how=\"0\"", "how"},
       {"10,10,50,50", "10,10,2147483647,50", "position"},
@@ -159,6 +161,8 @@ TEST_F(PatternStore, RefusesWhatNoMenuCanUseAndKeepsTheOthers) {
   Write(dir_.filePath("outside.ogg"), "music");
   QFile::link(dir_.filePath("outside.ogg"), dir_.filePath("bad/link.ogg"));
   Write(dir_.filePath("bad/cut.png"), "\x89PNG only the beginning of a picture");
+  Write(dir_.filePath("bad/empty.jpg"), "\xFF\xD8\xFF\xD9");
+  mallopt(M_PERTURB, 0xAA);  // new memory is full of its opposite, which is no format of a picture
   for (const auto& c : cases) {
     QByteArray xml = Template("bad");
     const qsizetype at = xml.indexOf(c.from);
