@@ -4,6 +4,7 @@
 #include <QFileDialog>
 
 #include "Components/DiscLabel.h"
+#include "Components/FileChoice.h"
 #include "Components/disc_burn_utility.h"
 #include "KavroBased/service/Guard.h"
 #include "QtBased/AppConfigure/AppConfigKeys.h"
@@ -67,7 +68,7 @@ void VRZBurnSettingDlg::on_btnBrowseFloder_clicked() {
 void VRZBurnSettingDlg::on_btnBrowseISO_clicked() {
   const QString image = QFileDialog::getOpenFileName(this, tr("Select a ISO File", "选择 ISO 文件"),
                                                      LastFolder(STR_APPVARINFO_SELECT_DVD_ISO),
-                                                     tr("ISO file(*.iso)", "ISO 文件(*.iso)"));
+                                                     InBothCases(tr("ISO file(*.iso)", "ISO 文件(*.iso)")));
   if (image.isEmpty()) return;
   m_ui->edtISO->setText(image);
   m_ui->rbtnISO->setChecked(true);

@@ -165,6 +165,16 @@ TEST_F(QuickBurn, TakesWhatIsChosenByBrowse) {
   }
 }
 
+// GTK's file dialog, which can't be had here, compares endings letter by letter.
+TEST_F(QuickBurn, OffersImagesWhoseNamesAreInCapitalLetters) {
+  dialog.show();
+  Person::Uses<QFileDialog>([&] { Person::Clicks(&dialog, "btnBrowseISO"); },
+                            [](QFileDialog* files) {
+                              EXPECT_EQ(files->nameFilters(), QStringList("ISO file(*.iso *.ISO)"));
+                              files->reject();
+                            });
+}
+
 TEST_F(QuickBurn, TheTipOfTheLabelLeavesThePointerFree) {
   dialog.show();
   Person::PressesForTip(&dialog, "btnDVDLableTip");
