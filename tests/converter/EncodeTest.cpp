@@ -499,7 +499,7 @@ TEST(Timecode, OfACopyIsThatOfThePictureOnScreenAtItsStart) {
 TEST(Timecode, NeverCostsTheFile) {
   const Folder folder;
   const std::string film = folder / "film.mov",
-                    helper = PROGRAM_DIR "/AppendMovTimecode " + film + " 250000 25 2>/dev/null";
+                    helper = "\"" PROGRAM_DIR "/AppendMovTimecode\" " + film + " 250000 25 2>/dev/null";
   const std::string whole = BytesOf(CountingFilm("count.mov"));
   const std::string fullDisk = "prlimit --fsize=" + std::to_string(whole.size() + 100) + " ";
   for (const auto& [bytes, before] :

@@ -30,7 +30,7 @@ TEST(FrameUtilities, CopiesFramesThatMatch) {
 }
 
 TEST(FrameUtilities, AreExportedByNameWithAllElseThatOthersCall) {
-  std::FILE* names = ::popen("nm -DC --defined-only " PROGRAM_DIR "/convertworker | cut -d' ' -f3-", "r");
+  std::FILE* names = ::popen("nm -DC --defined-only \"" PROGRAM_DIR "/convertworker\" | cut -d' ' -f3-", "r");
   std::string all = "\n";
   for (char text[4096]; const size_t length = std::fread(text, 1, sizeof text, names);)
     all.append(text, length);

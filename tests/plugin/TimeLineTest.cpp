@@ -227,7 +227,7 @@ TEST_F(TimeLine, DescribesItselfAsOneMovie) {
 }
 
 TEST(Plugin, ExportsItsEntryAndNothingElse) {
-  std::FILE* names = ::popen("nm -D --defined-only " PROGRAM_DIR "/Tesselin.zrk | cut -d' ' -f3", "r");
+  std::FILE* names = ::popen("nm -D --defined-only \"" PROGRAM_DIR "/Tesselin.zrk\" | cut -d' ' -f3", "r");
   char text[200] = {};
   const size_t length = std::fread(text, 1, sizeof text - 1, names);
   EXPECT_EQ(::pclose(names), 0);

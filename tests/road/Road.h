@@ -32,7 +32,7 @@ class Road : public testing::Test {
   std::string Walk(const std::string& script, const std::string& meanwhile = "true") {
     std::ofstream(Path("script")) << "output " << Output() << "\n" << script;
     std::ofstream(Path("told")).close();  // or the shell might read there what the walk before told
-    return Read(ROAD " < " + Path("script") + " > " + Path("told") + " 2>&1 & " + meanwhile +
+    return Read("\"" ROAD "\" < " + Path("script") + " > " + Path("told") + " 2>&1 & " + meanwhile +
                 "; wait $!; cat " + Path("told"));
   }
 
